@@ -1,0 +1,39 @@
+# Everything a newcomer needs: `make test`, `make example`, `make bench`.
+# Each target first installs what the machine lacks and then builds only what changed.
+
+JOBS ?= $(shell scripts/jobs)
+SAMPLE := tests/data/op1a-mpeg2-pcm.mxf
+
+.PHONY: test sanitize example bench format check-format setup clean
+
+test: setup
+	cmake --preset release
+	cmake --build --preset release -j $(JOBS)
+	ctest --preset release -j $(JOBS)
+
+sanitize: setup
+	cmake --preset sanitizers
+	cmake --build --preset sanitizers -j $(JOBS)
+	ctest --preset sanitizers -j $(JOBS)
+
+example: setup
+	cmake --preset release
+	cmake --build --preset release -j $(JOBS) --target inspect
+	build/release/examples/inspect $(SAMPLE)
+
+bench: setup
+	cmake --preset release
+	cmake --build --preset release -j $(JOBS) --target benchmarks
+	build/release/benchmarks/benchmarks $(BENCH_ARGS)
+
+format: setup
+	git ls-files '*.h' '*.cpp' | xargs clang-format -i
+
+check-format: setup
+	git ls-files '*.h' '*.cpp' | xargs clang-format --dry-run --Werror
+
+setup:
+	@scripts/setup
+
+clean:
+	rm -rf build

@@ -1,0 +1,15 @@
+# What `cmake --install` gives a host: headers, library, CMake package and pkg-config file.
+include(CMakePackageConfigHelpers)
+
+install(TARGETS quorvel EXPORT QuorvelTargets)
+install(DIRECTORY include/Quorvel DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+
+install(EXPORT QuorvelTargets NAMESPACE Quorvel:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
+configure_package_config_file(cmake/QuorvelConfig.cmake.in QuorvelConfig.cmake
+    INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
+write_basic_package_version_file(QuorvelConfigVersion.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfig.cmake ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfigVersion.cmake
+    DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
+
+configure_file(cmake/quorvel.pc.in quorvel.pc @ONLY)
+install(FILES ${CMAKE_CURRENT_BINARY_DIR}/quorvel.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

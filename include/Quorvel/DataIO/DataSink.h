@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+namespace Quorvel::DataIO {
+
+/// A stream of bytes to write to.
+class DataSink {
+public:
+    virtual ~DataSink() = default;
+
+    /// Stores all the bytes or throws.
+    virtual void write(std::uint8_t const* data, std::uint64_t size) = 0;
+    /// The position at which the next byte will be stored.
+    virtual std::uint64_t absoluteOffset() const = 0;
+};
+
+} // namespace Quorvel::DataIO

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+namespace Quorvel::DataIO {
+
+/// A stream of bytes to read from. The end of the data is never an error: counts come back short instead.
+class DataSource {
+public:
+    virtual ~DataSource() = default;
+
+    /// The position of the next byte, counted from the origin of the source.
+    virtual std::uint64_t absoluteOffset() const = 0;
+    virtual bool endOfStream() const = 0;
+    /// Copies up to `size` bytes and returns how many; fewer only when the data ends sooner.
+    virtual std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) = 0;
+    /// Passes over up to `size` bytes and returns how many.
+    virtual std::uint64_t skip(std::uint64_t size) = 0;
+};
+
+/// A source that knows where it ends.
+class BoundedDataSource : public DataSource {
+public:
+    virtual std::uint64_t remaining() const = 0;
+    /// Passes over everything that remains.
+    virtual void discard() = 0;
+};
+
+} // namespace Quorvel::DataIO

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <Quorvel/Templates/SharedPtr.h>
+
+#include <cstdint>
+#include <memory>
+
+namespace Quorvel::DataIO {
+
+struct Slice;
+
+/// A stream of slices: views on shared memory blocks, handed over without copying a byte.
+class SliceSource {
+public:
+    virtual ~SliceSource() = default;
+
+    /// The next slice. `size` is only a wish; SliceReader gives exact sizes. An empty slice or null when there is none.
+    virtual std::unique_ptr<Slice> read(std::uint64_t size) = 0;
+    /// The number of bytes read or skipped so far.
+    virtual std::uint64_t absoluteOffset() const = 0;
+    virtual bool endOfStream() const = 0;
+    /// Passes over up to `size` bytes and returns how many.
+    virtual std::uint64_t skip(std::uint64_t size) = 0;
+};
+
+class SliceSink {
+public:
+    virtual ~SliceSink() = default;
+    virtual void write(std::unique_ptr<Slice> slice) = 0;
+};
+
+/// Names the next source of a stream that is joined from several.
+class SliceSourceSwitcher {
+public:
+    virtual ~SliceSourceSwitcher() = default;
+
+    /// The source to go on with, or null at the end. Asked with the number of bytes delivered so far and the present
+    /// source, which is null at the start.
+    virtual Templates::SharedPtr<SliceSource> timeToSwitch(
+        unsigned long long position, Templates::SharedPtr<SliceSource> current) = 0;
+};
+
+} // namespace Quorvel::DataIO

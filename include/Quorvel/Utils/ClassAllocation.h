@@ -1,0 +1,29 @@
+#pragma once
+
+#include <Quorvel/Platform/Allocator.h>
+
+namespace Quorvel::Utils {
+
+/// The memory of every object whose class declares QUORVEL_CLASS_ALLOCATION.
+void* doNew(std::size_t size);
+
+} // namespace Quorvel::Utils
+
+/// Stands in a class body and makes `new` and `delete` of that class, and of all that derive from it, use the library's
+/// allocator. A class with two bases that both have it must repeat it.
+#define QUORVEL_CLASS_ALLOCATION                                                                                       \
+    static void* operator new(std::size_t size) { return ::Quorvel::Utils::doNew(size); }                              \
+    static void* operator new[](std::size_t size) { return ::Quorvel::Utils::doNew(size); }                            \
+    static void* operator new(std::size_t, void* place) noexcept { return place; }                                     \
+    static void* operator new[](std::size_t, void* place) noexcept { return place; }                                   \
+    static void operator delete(void*, void*) noexcept {}                                                              \
+    static void operator delete[](void*, void*) noexcept {}                                                            \
+    static void operator delete(void* block, std::size_t size) noexcept                                                \
+    {                                                                                                                  \
+        ::Quorvel::Platform::malloc_alloc::deallocate(block, size);                                                    \
+    }                                                                                                                  \
+    static void operator delete[](void* block, std::size_t size) noexcept                                              \
+    {                                                                                                                  \
+        ::Quorvel::Platform::malloc_alloc::deallocate(block, size);                                                    \
+    }                                                                                                                  \
+    static_assert(true)

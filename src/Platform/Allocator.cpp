@@ -1,0 +1,55 @@
+#include <Quorvel/Platform/Allocator.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <string>
+
+namespace {
+
+std::atomic<void (*)()> outOfMemoryHandler{nullptr};
+
+/// Called when the heap has refused: lets the handler find memory, or throws when there is none.
+void findMemory(std::size_t size)
+{
+    auto* const handler = outOfMemoryHandler.load();
+    if (!handler)
+        QUORVEL_THROW(BadAlloc, L"Failed to allocate " + std::to_wstring(size) + L" bytes.");
+    handler();
+}
+
+} // namespace
+
+void (*__set_malloc_handler(void (*handler)()))() { return outOfMemoryHandler.exchange(handler); }
+
+namespace Quorvel {
+
+// The heap may answer a request for 0 bytes with null, and a resize to 0 by freeing the block: both ask for one byte.
+
+void* Platform::malloc_alloc::allocate(std::size_t size)
+{
+    for (;;) {
+        if (void* const block = std::malloc(std::max<std::size_t>(size, 1)))
+            return block;
+        findMemory(size);
+    }
+}
+
+void* Platform::malloc_alloc::reallocate(void* block, std::size_t, std::size_t newSize)
+{
+    for (;;) {
+        if (void* const resized = std::realloc(block, std::max<std::size_t>(newSize, 1)))
+            return resized;
+        findMemory(newSize);
+    }
+}
+
+void Platform::malloc_alloc::deallocate(void* block, std::size_t) noexcept { std::free(block); }
+
+void* Utils::doNew(std::size_t size) { return Platform::malloc_alloc::allocate(size); }
+
+} // namespace Quorvel
