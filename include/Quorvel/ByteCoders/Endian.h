@@ -13,7 +13,7 @@ constexpr T loadBigEndian(std::uint8_t const* bytes)
 {
     std::make_unsigned_t<T> value = 0;
     for (std::size_t i = 0; i < sizeof(T); ++i)
-        value = static_cast<std::make_unsigned_t<T>>(std::uint64_t { value } << 8 | bytes[i]);
+        value = static_cast<std::make_unsigned_t<T>>(std::uint64_t{value} << 8 | bytes[i]);
     return static_cast<T>(value);
 }
 
@@ -24,7 +24,7 @@ constexpr void storeBigEndian(T value, std::uint8_t* bytes)
     auto rest = static_cast<std::make_unsigned_t<T>>(value);
     for (std::size_t i = sizeof(T); i-- > 0;) {
         bytes[i] = static_cast<std::uint8_t>(rest);
-        rest = static_cast<std::make_unsigned_t<T>>(std::uint64_t { rest } >> 8);
+        rest = static_cast<std::make_unsigned_t<T>>(std::uint64_t{rest} >> 8);
     }
 }
 
