@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Quorvel::Templates {
+
+/// Holds the product of any two 64-bit integers.
+__extension__ typedef __int128 Int128;
+
+} // namespace Quorvel::Templates
