@@ -2,6 +2,8 @@
 
 #include <Quorvel/Platform/Allocator.h>
 
+#include <type_traits>
+
 namespace Quorvel::Utils {
 
 /// The memory of every object whose class declares QUORVEL_CLASS_ALLOCATION.
@@ -11,6 +13,8 @@ void* doNew(std::size_t size);
 
 /// Stands in a class body and makes `new` and `delete` of that class, and of all that derive from it, use the library's
 /// allocator. A class with two bases that both have it must repeat it.
+///
+/// Giving memory back is constexpr only so that classes with a virtual destructor can have constants.
 #define QUORVEL_CLASS_ALLOCATION                                                                                       \
     static void* operator new(std::size_t size) { return ::Quorvel::Utils::doNew(size); }                              \
     static void* operator new[](std::size_t size) { return ::Quorvel::Utils::doNew(size); }                            \
@@ -18,12 +22,10 @@ void* doNew(std::size_t size);
     static void* operator new[](std::size_t, void* place) noexcept { return place; }                                   \
     static void operator delete(void*, void*) noexcept {}                                                              \
     static void operator delete[](void*, void*) noexcept {}                                                            \
-    static void operator delete(void* block, std::size_t size) noexcept                                                \
+    static constexpr void operator delete(void* block, std::size_t size) noexcept                                      \
     {                                                                                                                  \
-        ::Quorvel::Platform::malloc_alloc::deallocate(block, size);                                                    \
+        if (!std::is_constant_evaluated())                                                                             \
+            ::Quorvel::Platform::malloc_alloc::deallocate(block, size);                                                \
     }                                                                                                                  \
-    static void operator delete[](void* block, std::size_t size) noexcept                                              \
-    {                                                                                                                  \
-        ::Quorvel::Platform::malloc_alloc::deallocate(block, size);                                                    \
-    }                                                                                                                  \
+    static constexpr void operator delete[](void* block, std::size_t size) noexcept { operator delete(block, size); }  \
     static_assert(true)

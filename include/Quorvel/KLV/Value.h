@@ -1,0 +1,50 @@
+#pragma once
+
+#include <Quorvel/DataIO/DataSource.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+namespace Quorvel::DataIO {
+class StreamingDataSource;
+}
+
+namespace Quorvel::KLV {
+
+/// A view of the bytes of one KLV value, on a source that it borrows. It never reads past their end, and when it is
+/// destroyed it skips those that were not read, so that the source stands at what follows.
+///
+/// On a source that still grows, reads and skips wait for bytes that have not arrived yet.
+class Value final : public DataIO::BoundedDataSource {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    /// The source stands at the first byte of the value. It may itself be a value, which this one is then a part of.
+    Value(DataIO::DataSource& source, std::uint64_t length);
+    /// For a source that is no value and of which the caller knows how it grows: null when it does not.
+    Value(DataIO::DataSource& source, std::uint64_t length, DataIO::StreamingDataSource* growing);
+    Value(Value const&) = delete;
+    Value& operator=(Value const&) = delete;
+    ~Value() override;
+
+    std::uint64_t absoluteOffset() const override { return source_->absoluteOffset(); }
+    bool endOfStream() const override { return remaining() == 0; }
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
+    std::uint64_t skip(std::uint64_t size) override;
+    /// What is left of the length that the file claims, whether or not the source has as much.
+    std::uint64_t remaining() const override;
+    void discard() override { skip(remaining()); }
+
+    /// Reads exactly `size` bytes, or throws InvalidLength with those it got.
+    void readValue(std::uint8_t* buffer, std::uint64_t size);
+    std::uint64_t totalLength() const { return length_; }
+
+private:
+    std::uint64_t readable() const;
+
+    DataIO::DataSource* source_;
+    DataIO::StreamingDataSource* growing_; // the source as one that grows, or null
+    std::uint64_t length_;
+    std::uint64_t end_;
+    std::uint64_t limit_; // the nearest end of this and all enclosing values: no byte can come from beyond it
+};
+
+} // namespace Quorvel::KLV

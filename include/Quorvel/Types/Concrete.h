@@ -1,0 +1,56 @@
+#pragma once
+
+#include <Quorvel/KLV/FixedLengthIdentificationType.h>
+#include <Quorvel/Types/BaseType.h>
+#include <Quorvel/Types/Visitors.h>
+
+#include <cstddef>
+#include <utility>
+
+namespace Quorvel::KLV {
+class Value;
+}
+
+/// What the value classes are made of. Hosts need nothing of it.
+namespace Quorvel::Types::Detail {
+
+/// Reads exactly `size` bytes of a KLV value, or throws InvalidLength.
+void readBytes(KLV::Value& value, std::uint8_t* bytes, std::size_t size);
+
+/// A value of N bytes, held in the object itself.
+template <std::size_t N, typename Base = SimpleDataType>
+class FixedBytes : public Base {
+public:
+    std::uint8_t const* rawBuffer() const final { return id_.bytes.data(); }
+    std::uint64_t serializedSize() const final { return N; }
+
+protected:
+    constexpr FixedBytes() = default;
+    constexpr explicit FixedBytes(std::uint8_t const* bytes) : id_(bytes) {}
+    explicit FixedBytes(KLV::Value& value) { readBytes(value, id_.bytes.data(), N); }
+
+    constexpr bool equals(FixedBytes const& other) const { return id_ == other.id_; }
+    constexpr bool less(FixedBytes const& other) const { return id_ < other.id_; }
+
+    KLV::FixedLengthIdentificationType<N> id_;
+};
+
+/// Gives a value class what depends on the class itself: visits, copies and comparison with its own kind. The base has
+/// `equals` and `less`.
+template <typename Self, typename Base>
+class Concrete : public Base {
+public:
+    using Base::Base;
+
+    void accept(Visitors::Visitor& visitor) const override { visitor.visit(static_cast<Self const&>(*this)); }
+    void accept(Visitors::NonConstVisitor& visitor) override { visitor.visit(static_cast<Self&>(*this)); }
+    std::unique_ptr<SimpleDataType> clone() const override
+    {
+        return std::make_unique<Self>(static_cast<Self const&>(*this));
+    }
+
+    friend constexpr bool operator==(Self const& left, Self const& right) { return left.equals(right); }
+    friend constexpr bool operator<(Self const& left, Self const& right) { return left.less(right); }
+};
+
+} // namespace Quorvel::Types::Detail

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <Quorvel/Types/Concrete.h>
+
+#include <string>
+
+namespace Quorvel::Types {
+
+/// The 2-byte tag of an item of a local set. It has the dotted and the plain (preferred) form.
+class LocalTag final : public Detail::Concrete<LocalTag, Detail::FixedBytes<2>> {
+public:
+    constexpr explicit LocalTag(std::uint8_t const* bytes) : Concrete(bytes) {}
+    explicit LocalTag(KLV::Value& value) : Concrete(value) {}
+    LocalTag(wchar_t const* text, StringRepresentationEncodingType form);
+
+    std::uint8_t operator[](int i) const { return id_.bytes[static_cast<std::size_t>(i)]; }
+    std::uint8_t& operator[](int i) { return id_.bytes[static_cast<std::size_t>(i)]; }
+    virtual std::uint16_t size() const { return 2; }
+    virtual std::wstring toString(StringRepresentationEncodingType form) const;
+
+    /// True for the tags that the standards assign, false for those that each file assigns for itself.
+    bool isStaticLocalTag() const { return id_.bytes[0] >= 0x01 && id_.bytes[0] <= 0x7F; }
+};
+
+} // namespace Quorvel::Types

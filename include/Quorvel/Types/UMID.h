@@ -1,0 +1,20 @@
+#pragma once
+
+#include <Quorvel/Types/Identifier.h>
+
+namespace Quorvel::Types {
+
+/// A basic UMID (SMPTE ST 330), the identity of a package. It has the dotted, the plain (preferred), the SMPTE URN and
+/// the URN body form.
+class UMID32 final : public Detail::Identifier<UMID32, 32> {
+public:
+    using Identifier::Identifier;
+};
+
+/// An extended UMID, with the same forms.
+class UMID64 final : public Detail::Identifier<UMID64, 64> {
+public:
+    using Identifier::Identifier;
+};
+
+} // namespace Quorvel::Types

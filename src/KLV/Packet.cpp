@@ -1,0 +1,59 @@
+#include <Quorvel/KLV/Packet.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+#include <limits>
+#include <utility>
+
+namespace Quorvel::KLV {
+
+namespace {
+
+DataIO::DataSource& existing(Templates::SharedPtr<DataIO::DataSource> const& source)
+{
+    QUORVEL_ENFORCE(
+        InvalidValue, source, "ownedDataSource_.get () != nullptr", "Null DataSource was passed to the constructor");
+    return *source;
+}
+
+} // namespace
+
+Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, DataIO::DataSource& source,
+    std::uint64_t keyAbsoluteOffset)
+    : key_(key),
+      berLength_(berLength),
+      keyAbsoluteOffset_(keyAbsoluteOffset),
+      value_(source, length)
+{
+}
+
+Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
+    Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset)
+    : key_(key),
+      berLength_(berLength),
+      keyAbsoluteOffset_(keyAbsoluteOffset),
+      ownedDataSource_(std::move(source)),
+      value_(existing(ownedDataSource_), length)
+{
+}
+
+Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
+    Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset,
+    DataIO::StreamingDataSource* growing)
+    : key_(key),
+      berLength_(berLength),
+      keyAbsoluteOffset_(keyAbsoluteOffset),
+      ownedDataSource_(std::move(source)),
+      value_(existing(ownedDataSource_), length, growing)
+{
+}
+
+std::uint64_t Packet::klvLength() const
+{
+    std::uint64_t const head = std::uint64_t{key_.size()} + berLength_;
+    return length() > std::numeric_limits<std::uint64_t>::max() - head ? std::numeric_limits<std::uint64_t>::max()
+                                                                       : head + length();
+}
+
+} // namespace Quorvel::KLV

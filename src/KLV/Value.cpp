@@ -1,0 +1,106 @@
+#include <Quorvel/KLV/Value.h>
+
+#include <Quorvel/DataIO/StreamingDataSource.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
+
+#include <algorithm>
+#include <chrono>
+#include <limits>
+#include <thread>
+#include <typeinfo>
+
+namespace Quorvel::KLV {
+
+namespace {
+
+constexpr std::chrono::milliseconds RETRY_INTERVAL{10};
+constexpr std::uint64_t FAR = std::numeric_limits<std::uint64_t>::max();
+
+std::uint64_t endOf(DataIO::DataSource const& source, std::uint64_t length)
+{
+    std::uint64_t const start = source.absoluteOffset();
+    return length > FAR - start ? FAR : start + length;
+}
+
+Value const* asValue(DataIO::DataSource const& source)
+{
+    return typeid(source) == typeid(Value) ? static_cast<Value const*>(&source) : nullptr;
+}
+
+} // namespace
+
+Value::Value(DataIO::DataSource& source, std::uint64_t length)
+    : Value(source, length, asValue(source) ? nullptr : dynamic_cast<DataIO::StreamingDataSource*>(&source))
+{
+    if (Value const* const enclosing = asValue(source)) {
+        source_ = enclosing->source_;
+        growing_ = enclosing->growing_;
+        limit_ = std::min(end_, enclosing->limit_);
+    }
+}
+
+Value::Value(DataIO::DataSource& source, std::uint64_t length, DataIO::StreamingDataSource* growing)
+    : source_(&source),
+      growing_(growing),
+      length_(length),
+      end_(endOf(source, length)),
+      limit_(end_)
+{
+}
+
+Value::~Value()
+{
+    try {
+        discard();
+    } catch (...) { // the next read of the source meets the fault again
+    }
+}
+
+std::uint64_t Value::remaining() const
+{
+    std::uint64_t const position = absoluteOffset();
+    return position < end_ ? end_ - position : 0;
+}
+
+std::uint64_t Value::readable() const
+{
+    std::uint64_t const position = absoluteOffset();
+    return position < limit_ ? limit_ - position : 0;
+}
+
+std::uint64_t Value::read(std::uint8_t* buffer, std::uint64_t size)
+{
+    return source_->read(buffer, std::min(size, readable()));
+}
+
+std::uint64_t Value::skip(std::uint64_t size)
+{
+    size = std::min(size, readable());
+    if (!growing_)
+        return source_->skip(size);
+
+    std::uint64_t skipped = 0;
+    while (skipped < size && !source_->endOfStream()) {
+        skipped += source_->skip(size - skipped);
+        if (skipped < size)
+            std::this_thread::sleep_for(RETRY_INTERVAL);
+    }
+    return skipped;
+}
+
+void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
+{
+    std::uint64_t got = 0;
+    while (got < size) {
+        bool const mayGrow = growing_ && !growing_->complete(); // asked first: what came before the end is then read
+        std::uint64_t const count = read(buffer + got, size - got);
+        got += count;
+        if (count > 0)
+            continue;
+        if (!mayGrow || readable() == 0)
+            throw Exceptions::InvalidLength(buffer, got, "Invalid data size in Value", __FILE__, __LINE__);
+        std::this_thread::sleep_for(RETRY_INTERVAL);
+    }
+}
+
+} // namespace Quorvel::KLV

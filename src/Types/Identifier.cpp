@@ -1,0 +1,58 @@
+#include <Quorvel/KLV/IdentifierText.h>
+#include <Quorvel/KLV/Value.h>
+#include <Quorvel/Types/AUID.h>
+#include <Quorvel/Types/LocalTag.h>
+#include <Quorvel/Types/UMID.h>
+#include <Quorvel/Types/UUID.h>
+#include <Quorvel/Types/UniversalLabel.h>
+
+namespace Quorvel::Types {
+
+void Detail::readBytes(KLV::Value& value, std::uint8_t* bytes, std::size_t size) { value.readValue(bytes, size); }
+
+namespace {
+
+template <typename Identifier>
+constexpr KLV::IdentifierText const* TEXT = nullptr;
+template <>
+constexpr KLV::IdentifierText const* TEXT<UniversalLabel> = &KLV::UNIVERSAL_LABEL_TEXT;
+template <>
+constexpr KLV::IdentifierText const* TEXT<UUID> = &KLV::UUID_TEXT;
+template <>
+constexpr KLV::IdentifierText const* TEXT<AUID> = &KLV::AUID_TEXT;
+template <>
+constexpr KLV::IdentifierText const* TEXT<UMID32> = &KLV::UMID32_TEXT;
+template <>
+constexpr KLV::IdentifierText const* TEXT<UMID64> = &KLV::UMID64_TEXT;
+
+} // namespace
+
+template <typename Self, std::size_t N>
+Detail::Identifier<Self, N>::Identifier(wchar_t const* text, StringRepresentationEncodingType form)
+{
+    TEXT<Self>->fromString(text, form, this->id_.bytes.data());
+}
+
+template <typename Self, std::size_t N>
+std::wstring Detail::Identifier<Self, N>::toString(StringRepresentationEncodingType form) const
+{
+    return TEXT<Self>->toString(this->rawBuffer(), form);
+}
+
+template class Detail::Identifier<UniversalLabel, 16>;
+template class Detail::Identifier<UUID, 16>;
+template class Detail::Identifier<AUID, 16>;
+template class Detail::Identifier<UMID32, 32>;
+template class Detail::Identifier<UMID64, 64>;
+
+LocalTag::LocalTag(wchar_t const* text, StringRepresentationEncodingType form)
+{
+    KLV::LOCAL_TAG_TEXT.fromString(text, form, id_.bytes.data());
+}
+
+std::wstring LocalTag::toString(StringRepresentationEncodingType form) const
+{
+    return KLV::LOCAL_TAG_TEXT.toString(rawBuffer(), form);
+}
+
+} // namespace Quorvel::Types
