@@ -7,7 +7,7 @@
 
 namespace Quorvel::DataIO {
 
-struct Slice;
+class Slice;
 
 /// A stream of slices: views on shared memory blocks, handed over without copying a byte.
 class SliceSource {

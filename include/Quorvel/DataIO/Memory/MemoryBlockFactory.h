@@ -1,0 +1,45 @@
+#pragma once
+
+#include <Quorvel/DataIO/Block.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+namespace Quorvel::DataIO::Memory {
+
+/// A block whose bytes come from the library's allocator.
+class MemoryBlock final : public Block {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    explicit MemoryBlock(std::uint64_t size);
+    MemoryBlock(MemoryBlock const&) = delete;
+    MemoryBlock& operator=(MemoryBlock const&) = delete;
+    ~MemoryBlock() override;
+
+    std::uint8_t* buffer() override { return data_; }
+    std::uint8_t const* buffer() const override { return data_; }
+    std::uint64_t size() const override { return size_; }
+    std::int32_t addRef() override;
+    std::int32_t removeRef() override;
+    BlockHolder clone(std::uint64_t size) const override;
+
+private:
+    std::int32_t count_ = 1;
+    std::uint64_t size_;
+    std::uint8_t* data_;
+};
+
+/// The factory that the library takes its blocks from unless it is given another one.
+class MemoryBlockFactory final : public BlockFactory {
+public:
+    /// The one factory of the process. It is never deleted, so that blocks may outlive everything else.
+    static MemoryBlockFactory* instance() noexcept;
+    /// Does nothing: the factory keeps no state that could be given back.
+    static void destroy() noexcept {}
+
+    /// Throws BadAlloc when there is no memory.
+    BlockHolder create(std::uint64_t size) override;
+    /// Deletes a block, whatever its count.
+    void reuse(MemoryBlock* block) noexcept { delete block; }
+};
+
+} // namespace Quorvel::DataIO::Memory
