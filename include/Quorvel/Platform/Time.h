@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+
+namespace Quorvel::Platform {
+
+/// A moment in calendar terms, with the months counted from 0 and the years from 1900.
+struct CalendarTime {
+    std::int32_t millisecond;
+    std::int32_t second;
+    std::int32_t minute;
+    std::int32_t hour;
+    std::int32_t day;
+    std::int32_t month;
+    std::int32_t year;
+    std::int32_t daylightSaving;
+    std::int32_t dayOfYear;
+};
+
+/// Now, in whole seconds.
+CalendarTime localtime();
+CalendarTime utctime();
+CalendarTime timeFromTm(std::tm const* time, int milliseconds);
+
+/// How many minutes local standard time is behind UTC: positive west of Greenwich.
+int getTimezone();
+/// Reads the time zone from the environment again.
+void tzset();
+
+void sleep(unsigned int milliseconds);
+
+} // namespace Quorvel::Platform
