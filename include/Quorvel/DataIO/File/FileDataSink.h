@@ -1,0 +1,42 @@
+#pragma once
+
+#include <Quorvel/DataIO/File/FileImpl.h>
+#include <Quorvel/DataIO/RandomAccess.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <vector>
+
+namespace Quorvel::DataIO::File {
+
+/// Writes a file. A failure throws IOError and leaves the position as it was; what was written before is kept, so that
+/// the caller may free space on the disk and go on.
+///
+/// Destroying the sink writes what is still buffered but cannot report a failure: call `flush()` after the last write
+/// and look at its result.
+class FileDataSink : public RandomAccessDataSink {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    /// Creates or empties the file, or with `append` goes on behind the bytes of a file that must exist. Buffers
+    /// `bufferSize` bytes; 0 for none, -1 for the system's usual number. A path that is no Unicode text throws
+    /// std::range_error.
+    FileDataSink(wchar_t const* path, bool append, int bufferSize);
+    FileDataSink(FileDataSink const&) = delete;
+    FileDataSink& operator=(FileDataSink const&) = delete;
+    ~FileDataSink() override { flush(); }
+
+    void write(std::uint8_t const* data, std::uint64_t size) override;
+    std::uint64_t absoluteOffset() const override { return position_; }
+    std::uint64_t seek(std::uint64_t absolutePosition) override;
+    /// Hands all that was written to the system; false when the system refuses.
+    bool flush() noexcept;
+
+private:
+    FileImpl file_;
+    std::uint64_t length_;
+    std::uint64_t position_;
+    std::size_t capacity_;
+    std::vector<std::uint8_t> pending_; // the bytes before position_ that are not yet in the file
+};
+
+} // namespace Quorvel::DataIO::File

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <Quorvel/DataIO/File/FileOpenMode.h>
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+
+namespace Quorvel::DataIO::File {
+
+/// The open file behind the file streams, which buffer its bytes themselves: the system's stream drops what it holds
+/// when the disk is full, so that a writer who frees space and goes on would leave a hole.
+class FileImpl {
+public:
+    /// Throws IOError when the file cannot be opened, and std::range_error for a path that is no Unicode text.
+    FileImpl(wchar_t const* path, FileOpenMode mode);
+
+    std::uint64_t size() const;
+    /// Reads from a position on and returns how many bytes there were; throws IOError when there were none.
+    std::uint64_t read(std::uint64_t position, std::uint8_t* buffer, std::uint64_t size);
+    /// False, with the system's reason as the last error, when not all bytes were written.
+    bool write(std::uint64_t position, std::uint8_t const* data, std::uint64_t size) noexcept;
+
+    /// The bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
+    static std::size_t bufferSize(int bufferSize) noexcept { return bufferSize < 0 ? BUFSIZ : bufferSize; }
+
+private:
+    struct Close {
+        void operator()(std::FILE* file) const noexcept;
+    };
+
+    bool moveTo(std::uint64_t position) noexcept;
+
+    static constexpr std::uint64_t UNKNOWN = ~std::uint64_t{0};
+
+    std::unique_ptr<std::FILE, Close> file_;
+    std::uint64_t position_ = 0; // the system's; UNKNOWN after a failure
+};
+
+} // namespace Quorvel::DataIO::File

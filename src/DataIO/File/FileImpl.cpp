@@ -1,0 +1,51 @@
+#include <Quorvel/DataIO/File/FileImpl.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Platform/File.h>
+#include <Quorvel/Platform/LastError.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+namespace Quorvel::DataIO::File {
+
+using Platform::withLastError;
+
+void FileImpl::Close::operator()(std::FILE* file) const noexcept { Platform::fclose(file); }
+
+FileImpl::FileImpl(wchar_t const* path, FileOpenMode mode) : file_(Platform::fopen(path, mode))
+{
+    QUORVEL_ENFORCE(IOError, file_, "file_ != 0", withLastError(L"Error opening: '", path, L"'. "));
+    Platform::setvbuf(file_.get(), nullptr, _IONBF, 0);
+}
+
+std::uint64_t FileImpl::size() const { return Platform::getFileSize(file_.get()); }
+
+std::uint64_t FileImpl::read(std::uint64_t position, std::uint8_t* buffer, std::uint64_t size)
+{
+    QUORVEL_ENFORCE(
+        IOError, moveTo(position), "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
+    position_ = UNKNOWN;
+    std::uint64_t const count = Platform::fread(file_.get(), buffer, size);
+    position_ = position + count;
+    QUORVEL_ENFORCE(IOError, count > 0, "(toRead > 0 && amountRead > 0) || (toRead == 0 && amountRead == 0)",
+        withLastError(L"Error reading from file. "));
+    return count;
+}
+
+bool FileImpl::write(std::uint64_t position, std::uint8_t const* data, std::uint64_t size) noexcept
+{
+    if (!moveTo(position))
+        return false;
+    bool const written = Platform::fwrite(file_.get(), data, size) == size;
+    position_ = written ? position + size : UNKNOWN;
+    return written;
+}
+
+bool FileImpl::moveTo(std::uint64_t position) noexcept
+{
+    if (position != position_ && !Platform::fileSeek(file_.get(), position))
+        return false;
+    position_ = position;
+    return true;
+}
+
+} // namespace Quorvel::DataIO::File
