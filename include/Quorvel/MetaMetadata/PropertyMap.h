@@ -1,0 +1,43 @@
+#pragma once
+
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <functional>
+#include <map>
+#include <string>
+
+namespace Quorvel::MetaMetadata {
+
+/// Named texts. Every definition of the dictionary is one, so that a loader can attach whatever its source tells.
+class PropertyMap {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    using const_iterator = std::map<std::wstring, std::wstring, std::less<>>::const_iterator;
+
+    PropertyMap() = default;
+    PropertyMap(PropertyMap const&) = default;
+    PropertyMap& operator=(PropertyMap const&) = default;
+    virtual ~PropertyMap() = default;
+
+    /// Replaces the value when the name is there already.
+    virtual void addProperty(wchar_t const* name, wchar_t const* value);
+    /// The text stays good until it is replaced or the map goes. Throws NotFound for an absent name.
+    virtual wchar_t const* getProperty(wchar_t const* name) const;
+    /// False for an absent name; `value` then stays as it was.
+    virtual bool getOptionalProperty(wchar_t const* name, wchar_t const*& value) const;
+
+    /// The pairs of name and value, in the order of the names.
+    const_iterator propertiesBegin() const { return properties_.begin(); }
+    const_iterator propertiesEnd() const { return properties_.end(); }
+
+    friend bool operator==(PropertyMap const& left, PropertyMap const& right)
+    {
+        return left.properties_ == right.properties_;
+    }
+
+private:
+    std::map<std::wstring, std::wstring, std::less<>> properties_;
+};
+
+} // namespace Quorvel::MetaMetadata
