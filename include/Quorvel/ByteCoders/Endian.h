@@ -17,6 +17,16 @@ constexpr T loadBigEndian(std::uint8_t const* bytes)
     return static_cast<T>(value);
 }
 
+/// Reads the little-endian integer that starts at `bytes`.
+template <std::integral T>
+constexpr T loadLittleEndian(std::uint8_t const* bytes)
+{
+    std::make_unsigned_t<T> value = 0;
+    for (std::size_t i = 0; i < sizeof(T); ++i)
+        value = static_cast<std::make_unsigned_t<T>>(value | std::uint64_t{bytes[i]} << 8 * i);
+    return static_cast<T>(value);
+}
+
 /// Writes the integer to `bytes`, big-endian.
 template <std::integral T>
 constexpr void storeBigEndian(T value, std::uint8_t* bytes)

@@ -65,6 +65,9 @@ public:
     void push_front(Chain& other) noexcept;
     void push_front(Chain&& other) noexcept { push_front(other); }
 
+    /// Takes the first slice out; null when there is none.
+    std::unique_ptr<Slice> pop_front() noexcept { return empty() ? nullptr : take(*sentinel_.next_); }
+
     /// Moves the first `count` bytes, or all there are, to the end of `out`.
     void chopBegin(std::uint64_t count, Chain& out);
     /// Moves the last `count` bytes, or all there are, to the front of `out`.

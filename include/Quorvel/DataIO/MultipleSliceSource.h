@@ -1,0 +1,44 @@
+#pragma once
+
+#include <Quorvel/DataIO/SliceSource.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <utility>
+
+namespace Quorvel::DataIO {
+
+/// Joins the sources that a switcher names one after another into one stream. It ends when the switcher has named none
+/// five times in a row.
+class MultipleSliceSource : public SliceSource {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    /// `sizeLimit` is the most that read() delivers in all.
+    MultipleSliceSource(std::unique_ptr<SliceSourceSwitcher> switcher, std::uint64_t sizeLimit)
+        : switcher_(std::move(switcher)),
+          sizeLimit_(sizeLimit)
+    {
+    }
+
+    /// Null at the end.
+    std::unique_ptr<Slice> read(std::uint64_t size) override;
+    std::uint64_t absoluteOffset() const override { return position_; }
+    bool endOfStream() const override { return !findSource() || remaining() == 0; }
+    /// Is not bound by the size limit.
+    std::uint64_t skip(std::uint64_t size) override;
+    /// The number of bytes up to the size limit.
+    virtual std::uint64_t remaining() const { return sizeLimit_ - std::min(position_, sizeLimit_); }
+
+private:
+    bool findSource() const;
+
+    std::unique_ptr<SliceSourceSwitcher> switcher_;
+    mutable Templates::SharedPtr<SliceSource> current_;
+    std::uint64_t sizeLimit_;
+    std::uint64_t position_ = 0;
+};
+
+} // namespace Quorvel::DataIO

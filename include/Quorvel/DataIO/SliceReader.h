@@ -1,0 +1,66 @@
+#pragma once
+
+#include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/Chain.h>
+#include <Quorvel/DataIO/SliceSource.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <concepts>
+#include <cstdint>
+#include <memory>
+#include <utility>
+
+namespace Quorvel::DataIO {
+
+/// Delivers the bytes of a slice source in the sizes that its caller asks for, and takes bytes back. Only the aligned
+/// reads copy bytes, and only those that lie in several pieces.
+class SliceReader : public SliceSource {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    explicit SliceReader(Templates::SharedPtr<SliceSource> source) : source_(std::move(source)) {}
+
+    /// The next slice, whole: `size` is only a wish. See nextSlice.
+    std::unique_ptr<Slice> read(std::uint64_t size) override;
+    std::uint64_t absoluteOffset() const override { return source_->absoluteOffset() - cache_.size(); }
+    bool endOfStream() const override { return cache_.empty() && source_->endOfStream(); }
+    std::uint64_t skip(std::uint64_t size) override;
+
+    /// The next piece, at most `size` bytes. Empty or null when the source gives none.
+    std::unique_ptr<Slice> nextSlice(std::uint64_t size);
+    /// As nextSlice, but a piece below `size` is a multiple of `alignment` long, unless the stream ends before that.
+    std::unique_ptr<Slice> nextSliceAligned(std::uint64_t size, std::uint64_t alignment);
+    /// Exactly `size` bytes in one slice. Throws NotEnoughData, and consumes nothing, when there are fewer.
+    std::unique_ptr<Slice> readAligned(std::uint64_t size);
+    /// Appends the next `size` bytes, or as many as there are.
+    void read(std::uint64_t size, Chain& chain);
+    /// Reads an integer of the size of T. Throws as readAligned does.
+    template <std::unsigned_integral T>
+    void readLittleEndian(T& value)
+    {
+        value = ByteCoders::loadLittleEndian<T>(readAligned(sizeof(T))->data());
+    }
+
+    /// Put bytes back, to be read next. The chain is left empty.
+    void unget(std::unique_ptr<Slice> slice) { cache_.push_front(std::move(slice)); }
+    void unget(Chain& chain) { cache_.push_front(chain); }
+    /// The number of bytes that were put back or read ahead.
+    std::uint64_t cachedSize() const { return cache_.size(); }
+
+protected:
+    /// The bytes that come next, at least `size` of them, without consuming any. Throws as readAligned does.
+    Chain const& require(std::uint64_t size);
+
+private:
+    friend class SyncWordFinder;
+
+    /// The bytes that come next, at least `size` of them unless there are fewer. The source is asked for `wish` bytes.
+    Chain const& lookAhead(std::uint64_t size, std::uint64_t wish);
+    std::unique_ptr<Slice> takeJoined(std::uint64_t size);
+    void cut(Slice& slice, std::uint64_t size);
+
+    Templates::SharedPtr<SliceSource> source_;
+    Chain cache_; // comes before what is still in the source
+};
+
+} // namespace Quorvel::DataIO

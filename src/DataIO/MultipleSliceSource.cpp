@@ -1,0 +1,51 @@
+#include <Quorvel/DataIO/MultipleSliceSource.h>
+
+#include <Quorvel/DataIO/Slice.h>
+
+#include <algorithm>
+
+namespace Quorvel::DataIO {
+
+std::unique_ptr<Slice> MultipleSliceSource::read(std::uint64_t size)
+{
+    std::uint64_t const wish = std::min(size, remaining());
+    while (wish > 0 && findSource()) {
+        auto slice = current_->read(wish);
+        bool const empty = !slice || slice->size() == 0;
+        if (empty && current_->endOfStream())
+            continue; // the stream goes on behind a source without bytes
+        if (!empty) {
+            slice->removeSuffix(slice->size() - std::min(slice->size(), remaining()));
+            position_ += slice->size();
+        }
+        return slice;
+    }
+    return nullptr;
+}
+
+std::uint64_t MultipleSliceSource::skip(std::uint64_t size)
+{
+    std::uint64_t const start = position_;
+    while (position_ - start < size && findSource()) {
+        std::uint64_t const count = current_->skip(size - (position_ - start));
+        if (count == 0 && !current_->endOfStream())
+            break; // it has nothing now, though it may still get something
+        position_ += count;
+    }
+    return position_ - start;
+}
+
+/// Sees to it that the current source has more to give; false at the end of the stream.
+bool MultipleSliceSource::findSource() const
+{
+    if (current_ && !current_->endOfStream())
+        return true;
+    for (int attempts = 5; attempts > 0; --attempts) { // numbered files may have gaps
+        current_ = switcher_->timeToSwitch(position_, current_);
+        if (current_)
+            return true;
+    }
+    return false;
+}
+
+} // namespace Quorvel::DataIO

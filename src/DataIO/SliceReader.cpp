@@ -1,0 +1,115 @@
+#include <Quorvel/DataIO/SliceReader.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+#include <algorithm>
+
+namespace Quorvel::DataIO {
+
+namespace {
+
+// Some sources give empty slices in mid-stream. One that gives nothing else has run dry, though it may not say so.
+constexpr int MAX_EMPTY_SLICES = 1'000'000;
+
+constexpr char const* NOT_ENOUGH_DATA = "Not enough data to read from the source";
+
+} // namespace
+
+std::unique_ptr<Slice> SliceReader::read(std::uint64_t size)
+{
+    return cache_.empty() ? source_->read(size) : cache_.pop_front();
+}
+
+std::uint64_t SliceReader::skip(std::uint64_t size)
+{
+    Chain skipped;
+    cache_.chopBegin(size, skipped);
+    std::uint64_t const rest = size - skipped.size();
+    return skipped.size() + (rest == 0 || source_->endOfStream() ? 0 : source_->skip(rest));
+}
+
+std::unique_ptr<Slice> SliceReader::nextSlice(std::uint64_t size)
+{
+    auto slice = SliceReader::read(size);
+    if (slice && slice->size() > size)
+        cut(*slice, size);
+    return slice;
+}
+
+std::unique_ptr<Slice> SliceReader::nextSliceAligned(std::uint64_t size, std::uint64_t alignment)
+{
+    auto slice = nextSlice(size);
+    if (!slice || slice->size() == size || alignment == 0)
+        return slice;
+    std::uint64_t const aligned = slice->size() - slice->size() % alignment;
+    if (aligned == slice->size())
+        return slice;
+    if (aligned > 0) {
+        cut(*slice, aligned);
+        return slice;
+    }
+    unget(std::move(slice));
+    bool const complete = lookAhead(alignment, alignment).size() >= alignment;
+    if (!complete && !source_->endOfStream())
+        QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
+    return takeJoined(alignment);
+}
+
+std::unique_ptr<Slice> SliceReader::readAligned(std::uint64_t size)
+{
+    if (size == 0)
+        return std::make_unique<Slice>();
+    require(size);
+    return takeJoined(size);
+}
+
+void SliceReader::read(std::uint64_t size, Chain& chain)
+{
+    while (size > 0 && !lookAhead(1, size).empty()) {
+        std::uint64_t const count = std::min(size, cache_.size());
+        cache_.chopBegin(count, chain);
+        size -= count;
+    }
+}
+
+Chain const& SliceReader::require(std::uint64_t size)
+{
+    QUORVEL_ENFORCE(NotEnoughData, !endOfStream(), "!this -> eof ()", NOT_ENOUGH_DATA);
+    if (lookAhead(size, size).size() < size)
+        QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
+    return cache_;
+}
+
+Chain const& SliceReader::lookAhead(std::uint64_t size, std::uint64_t wish)
+{
+    for (int empty = 0; cache_.size() < size && empty < MAX_EMPTY_SLICES && !source_->endOfStream();) {
+        auto slice = source_->read(wish - cache_.size());
+        if (!slice)
+            break;
+        empty = slice->size() == 0 ? empty + 1 : 0;
+        cache_.push_back(std::move(slice));
+    }
+    return cache_;
+}
+
+/// Takes the first bytes of the cache, `size` of them or all there are, as one slice.
+std::unique_ptr<Slice> SliceReader::takeJoined(std::uint64_t size)
+{
+    if (cache_.begin()->size() >= size)
+        return nextSlice(size);
+    auto joined = cache_.makeSlice(0, size);
+    skip(joined->size());
+    return joined;
+}
+
+/// Shortens a slice that was just taken to `size` bytes and puts the rest back.
+void SliceReader::cut(Slice& slice, std::uint64_t size)
+{
+    auto rest = std::make_unique<Slice>(slice);
+    rest->removePrefix(size);
+    slice.removeSuffix(rest->size());
+    unget(std::move(rest));
+}
+
+} // namespace Quorvel::DataIO
