@@ -28,6 +28,15 @@ Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, Dat
 {
 }
 
+Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, DataIO::DataSource& source,
+    std::uint64_t keyAbsoluteOffset, DataIO::StreamingDataSource* growing)
+    : key_(key),
+      berLength_(berLength),
+      keyAbsoluteOffset_(keyAbsoluteOffset),
+      value_(source, length, growing)
+{
+}
+
 Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
     Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset)
     : key_(key),
@@ -35,17 +44,6 @@ Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
       keyAbsoluteOffset_(keyAbsoluteOffset),
       ownedDataSource_(std::move(source)),
       value_(existing(ownedDataSource_), length)
-{
-}
-
-Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
-    Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset,
-    DataIO::StreamingDataSource* growing)
-    : key_(key),
-      berLength_(berLength),
-      keyAbsoluteOffset_(keyAbsoluteOffset),
-      ownedDataSource_(std::move(source)),
-      value_(existing(ownedDataSource_), length, growing)
 {
 }
 

@@ -2,18 +2,16 @@
 
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/KLV/WaitForBytes.h>
 
 #include <algorithm>
-#include <chrono>
 #include <limits>
-#include <thread>
 #include <typeinfo>
 
 namespace Quorvel::KLV {
 
 namespace {
 
-constexpr std::chrono::milliseconds RETRY_INTERVAL{10};
 constexpr std::uint64_t FAR = std::numeric_limits<std::uint64_t>::max();
 
 std::uint64_t endOf(DataIO::DataSource const& source, std::uint64_t length)
@@ -83,7 +81,7 @@ std::uint64_t Value::skip(std::uint64_t size)
     while (skipped < size && !source_->endOfStream()) {
         skipped += source_->skip(size - skipped);
         if (skipped < size)
-            std::this_thread::sleep_for(RETRY_INTERVAL);
+            waitForBytes();
     }
     return skipped;
 }
@@ -99,7 +97,7 @@ void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
             continue;
         if (!mayGrow || readable() == 0)
             throw Exceptions::InvalidLength(buffer, got, "Invalid data size in Value", __FILE__, __LINE__);
-        std::this_thread::sleep_for(RETRY_INTERVAL);
+        waitForBytes();
     }
 }
 

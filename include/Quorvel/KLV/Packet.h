@@ -14,13 +14,12 @@ public:
     /// The source stands at the first byte of the value; the caller keeps it alive.
     Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, DataIO::DataSource& source,
         std::uint64_t keyAbsoluteOffset);
+    /// The same for a caller that knows how the source grows: null when it does not.
+    Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, DataIO::DataSource& source,
+        std::uint64_t keyAbsoluteOffset, DataIO::StreamingDataSource* growing);
     /// The same with a share of the source.
     Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
         Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset);
-    /// The same for a caller that knows how the source grows: null when it does not.
-    Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
-        Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset,
-        DataIO::StreamingDataSource* growing);
     virtual ~Packet() = default;
 
     Key const& key() const { return key_; }

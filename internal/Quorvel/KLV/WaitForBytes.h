@@ -1,0 +1,10 @@
+#pragma once
+
+#include <Quorvel/Platform/Time.h>
+
+namespace Quorvel::KLV {
+
+/// Gives a source that grows the time to do so, between two attempts to read it.
+inline void waitForBytes() { Platform::sleep(10); }
+
+} // namespace Quorvel::KLV
