@@ -44,7 +44,7 @@ public:
 
     void accept(Visitors::Visitor& visitor) const override { visitor.visit(static_cast<Self const&>(*this)); }
     void accept(Visitors::NonConstVisitor& visitor) override { visitor.visit(static_cast<Self&>(*this)); }
-    std::unique_ptr<SimpleDataType> clone() const override
+    auto clone() const -> decltype(std::declval<Base const&>().clone()) override
     {
         return std::make_unique<Self>(static_cast<Self const&>(*this));
     }

@@ -18,6 +18,11 @@ namespace Detail {
 
 class ReferenceBytes : public Reference {
 public:
+    explicit ReferenceBytes(wchar_t const* text) : uuid_(text, DOTTED_HEXADECIMAL_REPRESENTATION) {}
+    explicit ReferenceBytes(std::uint8_t const* bytes) : uuid_(bytes) {}
+    explicit ReferenceBytes(KLV::Value& value) : uuid_(value) {}
+    explicit ReferenceBytes(UUID const& uuid) : uuid_(uuid) {}
+
     std::uint8_t const* rawBuffer() const final { return uuid_.rawBuffer(); }
     std::uint64_t serializedSize() const final { return uuid_.serializedSize(); }
     UUID const& uuid() const final { return uuid_; }
@@ -26,11 +31,6 @@ public:
     std::uint8_t operator[](int i) const { return uuid_[i]; }
 
 protected:
-    explicit ReferenceBytes(wchar_t const* text) : uuid_(text, DOTTED_HEXADECIMAL_REPRESENTATION) {}
-    explicit ReferenceBytes(std::uint8_t const* bytes) : uuid_(bytes) {}
-    explicit ReferenceBytes(KLV::Value& value) : uuid_(value) {}
-    explicit ReferenceBytes(UUID const& uuid) : uuid_(uuid) {}
-
     bool equals(ReferenceBytes const& other) const { return uuid_ == other.uuid_; }
     bool less(ReferenceBytes const& other) const { return uuid_ < other.uuid_; }
 

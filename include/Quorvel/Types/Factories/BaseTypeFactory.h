@@ -1,0 +1,40 @@
+#pragma once
+
+#include <Quorvel/Types/Collection.h>
+
+#include <array>
+
+/// What makes new values.
+namespace Quorvel::Types::Factories {
+
+/// Reads values whose type is known only by its identifier.
+class BaseTypeFactory {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    using SimpleFactory = std::unique_ptr<SimpleDataType> (*)(KLV::Value& value);
+    using CollectionFactory = std::unique_ptr<Collection> (*)(KLV::Value& value, Identifiers::Identifier elementType);
+
+    /// The one that the library uses. Register with it before other threads do anything with the library.
+    static BaseTypeFactory& instance();
+
+    /// Knows the value classes of the library.
+    BaseTypeFactory();
+
+    /// Throws NoFactory for a type that nothing is registered for, and what the value's class throws.
+    std::unique_ptr<SimpleDataType> create(KLV::Value& value, Identifiers::Identifier type) const;
+    std::unique_ptr<Collection> create(
+        KLV::Value& value, Identifiers::Identifier collectionType, Identifiers::Identifier elementType) const;
+
+    /// Replaces what was registered for the type. False only for a number that names no type.
+    bool registerFactory(Identifiers::Identifier type, SimpleFactory factory);
+    bool registerCollectionFactory(Identifiers::Identifier type, CollectionFactory factory);
+    bool simpleDataTypeFactoryIsRegistered(Identifiers::Identifier type) const;
+    bool collectionDataTypeFactoryIsRegistered(Identifiers::Identifier type) const;
+
+private:
+    std::array<SimpleFactory, Identifiers::IDENTIFIER_COUNT> simple_{};
+    std::array<CollectionFactory, Identifiers::IDENTIFIER_COUNT> collections_{};
+};
+
+} // namespace Quorvel::Types::Factories

@@ -1,0 +1,32 @@
+#include <Quorvel/Types/RGBALayout.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+namespace Quorvel::Types {
+
+namespace {
+
+std::size_t offsetOf(unsigned int index)
+{
+    if (index >= 8)
+        QUORVEL_THROW(InvalidValue, "Cannot set in this index");
+    return 2 * index;
+}
+
+} // namespace
+
+void RGBALayout::set(unsigned int index, RGBAComponent component)
+{
+    std::size_t const offset = offsetOf(index);
+    id_.bytes[offset] = component.code;
+    id_.bytes[offset + 1] = component.componentSize;
+}
+
+RGBALayout::RGBAComponent RGBALayout::get(unsigned int index) const
+{
+    std::size_t const offset = offsetOf(index);
+    return {static_cast<RGBAComponent::Code>(id_.bytes[offset]), id_.bytes[offset + 1]};
+}
+
+} // namespace Quorvel::Types

@@ -1,0 +1,106 @@
+#include "Bytes.h"
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/Types/Factories/BaseTypeFactory.h>
+#include <Quorvel/Types/Values.h>
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+using namespace Quorvel;
+using namespace Quorvel::Types;
+using namespace Quorvel::Test;
+using Factories::BaseTypeFactory;
+using Identifiers::Identifier;
+
+namespace {
+
+constexpr Identifier CLASSES[] = {
+#define X(Class, Id) static_cast<Identifier>(Id),
+    QUORVEL_VALUES(X)
+#undef X
+};
+
+class ChangingIdentifierVisitor : public Visitors::NonConstVisitor {
+public:
+#define X(Class, Id)                                                                                                   \
+    void visit(Class&) override { identifier = static_cast<Identifier>(Id); }
+    QUORVEL_VALUES(X)
+#undef X
+    Identifier identifier = Identifiers::Unknown;
+};
+
+Identifier identifierOf(BaseType& value)
+{
+    Visitors::GetIdentifierVisitor visitor;
+    value.accept(visitor);
+    ChangingIdentifierVisitor changing;
+    value.accept(changing);
+    EXPECT_EQ(visitor.identifier(), changing.identifier);
+    return visitor.identifier();
+}
+
+Bytes counting(std::size_t size)
+{
+    Bytes bytes(size);
+    std::iota(bytes.begin(), bytes.end(), std::uint8_t{1});
+    return bytes;
+}
+
+/// 0 for the types whose values differ in size.
+std::size_t fixedSize(Identifier type)
+{
+    try {
+        return typeSize(type);
+    } catch (Exceptions::InvalidType const&) {
+        return 0;
+    }
+}
+
+TEST(Values, EachClassKeepsTheBytesItIsReadFrom)
+{
+    Bytes const bytes = counting(70);
+    for (Identifier const type : CLASSES) {
+        if (type == Identifiers::Array || type == Identifiers::Batch)
+            continue;
+        SCOPED_TRACE(testing::Message() << identifierToString(type));
+        std::size_t const size = fixedSize(type);
+        DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
+        KLV::Value view(source, bytes.size());
+        auto const value = BaseTypeFactory::instance().create(view, type);
+        Bytes const expected(bytes.begin(), size ? bytes.begin() + size : bytes.end());
+        EXPECT_EQ(view.remaining(), bytes.size() - expected.size());
+        EXPECT_EQ(identifierOf(*value), type);
+
+        auto const copy = value->clone();
+        EXPECT_EQ(identifierOf(*copy), type);
+        EXPECT_NE(copy->rawBuffer(), value->rawBuffer());
+        EXPECT_EQ(copy->serializedSize(), expected.size());
+        EXPECT_EQ(written(*copy), expected);
+
+        if (size) {
+            KLV::Value cut(view, size - 1);
+            EXPECT_THROW(BaseTypeFactory::instance().create(cut, type), Exceptions::InvalidLength);
+        }
+    }
+}
+
+TEST(Values, CollectionsReadTheirElements)
+{
+    Bytes const bytes{0, 0, 0, 2, 0, 0, 0, 2, 0x3C, 0x0A, 0x3C, 0x0B, 99};
+    for (Identifier const type : {Identifiers::Array, Identifiers::Batch}) {
+        DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
+        KLV::Value view(source, bytes.size());
+        auto const tags = BaseTypeFactory::instance().create(view, type, Identifiers::LocalTag);
+        EXPECT_EQ(view.remaining(), 1u);
+        EXPECT_EQ(identifierOf(*tags), type);
+        EXPECT_EQ(identifierOf(*tags->clone()), type);
+        ASSERT_EQ(tags->size(), 2u);
+        EXPECT_EQ(identifierOf(tags->at(1)), Identifiers::LocalTag);
+        EXPECT_EQ(written(*tags->clone()), Bytes(bytes.begin(), bytes.end() - 1));
+    }
+}
+
+} // namespace
