@@ -73,7 +73,7 @@ public:
 private:
     LocalTags tagToLabel_;
     std::map<Types::UniversalLabel, Types::LocalTag> labelToTag_;
-    std::vector<std::shared_ptr<MetaElement>> ownedElements_; // every one that was ever added
+    std::vector<Templates::SharedPtr<MetaElement>> ownedElements_; // every one that was ever added
     MetaElements elements_;
     MetaMetadataSets sets_;
 };

@@ -12,6 +12,7 @@ public:
     constexpr explicit LocalTag(std::uint8_t const* bytes) : Concrete(bytes) {}
     explicit LocalTag(KLV::Value& value) : Concrete(value) {}
     LocalTag(wchar_t const* text, StringRepresentationEncodingType form);
+    constexpr ~LocalTag() override {} // g++ 12 makes no constants of a class with an implicit one
 
     std::uint8_t operator[](int i) const { return id_.bytes[static_cast<std::size_t>(i)]; }
     std::uint8_t& operator[](int i) { return id_.bytes[static_cast<std::size_t>(i)]; }

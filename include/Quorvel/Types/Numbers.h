@@ -11,7 +11,7 @@ namespace Detail {
 template <std::integral T>
 class Number : public FixedBytes<sizeof(T)> {
 public:
-    explicit Number(T value) { ByteCoders::storeBigEndian(value, this->id_.bytes.data()); }
+    constexpr explicit Number(T value) { ByteCoders::storeBigEndian(value, this->id_.bytes.data()); }
     explicit Number(KLV::Value& value) : FixedBytes<sizeof(T)>(value) {}
 
     T value() const { return ByteCoders::loadBigEndian<T>(this->id_.bytes.data()); }

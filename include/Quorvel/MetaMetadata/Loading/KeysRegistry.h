@@ -4,39 +4,49 @@
 #include <Quorvel/Types/Numbers.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
+/// The packets of a binary dictionary with the last bytes of their keys.
+#define QUORVEL_DICTIONARY_PACKETS(X)                                                                                  \
+    X(metaCollection, 0x01)                                                                                            \
+    X(metaReferenceCollection, 0x02)                                                                                   \
+    X(metaReferenceElement, 0x03)                                                                                      \
+    X(metaSimpleElement, 0x04)                                                                                         \
+    X(metaMetadataSet, 0x05)                                                                                           \
+    X(metaAttributeSet, 0x06)                                                                                          \
+    X(localTagToULMap, 0x07)
+
+/// The items of the packets with the last bytes of their tags.
+#define QUORVEL_DICTIONARY_ITEMS(X)                                                                                    \
+    X(propertyName, 0x01)                                                                                              \
+    X(propertyValue, 0x02)                                                                                             \
+    X(ul, 0x03)                                                                                                        \
+    X(dataType, 0x04)                                                                                                  \
+    X(collectionSizeLimitsMax, 0x05)                                                                                   \
+    X(collectionSizeLimitsMin, 0x06)                                                                                   \
+    X(dataSubType, 0x07)                                                                                               \
+    X(allowedMetadataSetReference, 0x08)                                                                               \
+    X(valueEnumeration, 0x09)                                                                                          \
+    X(metaAttribute, 0x0A)                                                                                             \
+    X(metaElementUL, 0x0B)                                                                                             \
+    X(requiredStatus, 0x0C)                                                                                            \
+    X(distinguishedValue, 0x0D)                                                                                        \
+    X(staticLocalTagValue, 0x0E)
+
 namespace Quorvel::MetaMetadata::Loading {
 
 /// The version of the binary form of dictionaries. Files of another major version cannot be read.
 extern Types::UInt16 const MAJOR_VERSION;
 extern Types::UInt16 const MINOR_VERSION;
 
-/// The keys of the packets of which a binary dictionary is made.
 struct RegistryULs {
-    static Types::UniversalLabel const& metaCollection();
-    static Types::UniversalLabel const& metaReferenceCollection();
-    static Types::UniversalLabel const& metaReferenceElement();
-    static Types::UniversalLabel const& metaSimpleElement();
-    static Types::UniversalLabel const& metaMetadataSet();
-    static Types::UniversalLabel const& metaAttributeSet();
-    static Types::UniversalLabel const& localTagToULMap();
+#define X(Packet, Byte) static Types::UniversalLabel const& Packet();
+    QUORVEL_DICTIONARY_PACKETS(X)
+#undef X
 };
 
-/// The tags of their items.
 struct RegistryLocalTags {
-    static Types::LocalTag const& propertyName();
-    static Types::LocalTag const& propertyValue();
-    static Types::LocalTag const& ul();
-    static Types::LocalTag const& dataType();
-    static Types::LocalTag const& collectionSizeLimitsMax();
-    static Types::LocalTag const& collectionSizeLimitsMin();
-    static Types::LocalTag const& dataSubType();
-    static Types::LocalTag const& allowedMetadataSetReference();
-    static Types::LocalTag const& valueEnumeration();
-    static Types::LocalTag const& metaAttribute();
-    static Types::LocalTag const& metaElementUL();
-    static Types::LocalTag const& requiredStatus();
-    static Types::LocalTag const& distinguishedValue();
-    static Types::LocalTag const& staticLocalTagValue();
+#define X(Item, Byte) static Types::LocalTag const& Item();
+    QUORVEL_DICTIONARY_ITEMS(X)
+#undef X
 };
 
 } // namespace Quorvel::MetaMetadata::Loading

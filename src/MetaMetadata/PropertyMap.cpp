@@ -1,0 +1,27 @@
+#include <Quorvel/MetaMetadata/PropertyMap.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+namespace Quorvel::MetaMetadata {
+
+void PropertyMap::addProperty(wchar_t const* name, wchar_t const* value) { properties_.insert_or_assign(name, value); }
+
+wchar_t const* PropertyMap::getProperty(wchar_t const* name) const
+{
+    wchar_t const* value = nullptr;
+    if (!PropertyMap::getOptionalProperty(name, value))
+        QUORVEL_THROW(NotFound, std::wstring(L"Property not found: ") + name);
+    return value;
+}
+
+bool PropertyMap::getOptionalProperty(wchar_t const* name, wchar_t const*& value) const
+{
+    auto const found = properties_.find(name);
+    if (found == properties_.end())
+        return false;
+    value = found->second.c_str();
+    return true;
+}
+
+} // namespace Quorvel::MetaMetadata
