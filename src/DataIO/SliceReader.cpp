@@ -99,7 +99,7 @@ std::unique_ptr<Slice> SliceReader::takeJoined(std::uint64_t size)
     if (cache_.begin()->size() >= size)
         return nextSlice(size);
     auto joined = cache_.makeSlice(0, size);
-    skip(joined->size());
+    SliceReader::skip(joined->size());
     return joined;
 }
 

@@ -66,6 +66,24 @@ TEST(SyncWordFinder, FindsTheFirstMatchWhereverTheSlicesEnd)
         }
 }
 
+TEST(SyncWordFinder, FindsEveryPlaceInALongSlice)
+{
+    struct {
+        Sync sync;
+        std::string bytes;
+    } const cases[] = {{START_CODE, "\0\0\1\xB3"s}, {{0x01000000, 0xFFFFFFFF}, "\0\0\0\1"s}, {{0x47, 0xFF}, "\x47"s},
+        {{0xE0FF, 0xE0FF}, "\xFF\xF3"s}, {{0x02010000, 0xFFFF0000}, "ab\1\2"s}};
+    for (auto const& [sync, bytes] : cases)
+        for (std::size_t position = 0; position < 600; ++position) {
+            std::string stream(604, '\0');
+            stream.replace(position, bytes.size(), bytes);
+            SliceReader reader(pieces({stream}));
+            SyncResult result;
+            EXPECT_TRUE(SyncWordFinder(reader, sync.word, sync.mask).find(MAX, result));
+            EXPECT_EQ(result.skipped.size(), position) << sync.word;
+        }
+}
+
 TEST(SyncWordFinder, SearchesOnFromWhereItStands)
 {
     SliceReader reader(pieces({"0123456789a\0"s, "", "", "\0\1\xB3"s, std::nullopt}));

@@ -32,13 +32,13 @@ public:
 private:
     using Bytes = std::span<std::uint8_t const>;
 
-    Bytes lookAhead();
+    Bytes nextPiece();
     std::uint64_t search(Bytes bytes) const;
 
     SliceReader& reader_;
     std::uint32_t syncWord_;
     std::uint32_t mask_;
-    int anchor_;                          // the byte of the word to search for, or -1
+    int pair_;                            // the two neighbouring bytes of the word that are searched for first
     std::array<std::uint8_t, 6> joint_{}; // the end of a slice and what follows it
 };
 
