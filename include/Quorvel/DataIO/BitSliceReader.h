@@ -14,8 +14,7 @@ class BitSliceReader : public SliceReader {
 public:
     using SliceReader::SliceReader;
 
-    /// Reads `count` bits, of which only the low 8 bits count, to the top of `out`; the rest of its last byte becomes
-    /// 0.
+    /// Reads `count` modulo 256 bits. The first becomes the top bit of `out`; the rest of the last byte becomes 0.
     void readBits(unsigned int count, unsigned char* out);
     /// As readBits, but the reader stays where it is. Both this and the read that follows show the bytes to
     /// discardEmulationPreventionByte, so a subclass that keeps a state there must not peek.
