@@ -1,3 +1,5 @@
+#include <Support/Failure.h>
+
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Platform/Allocator.h>
@@ -11,20 +13,9 @@
 #include <set>
 
 using namespace Quorvel::Exceptions;
+using Quorvel::Tests::failureOf;
 
 namespace {
-
-/// Runs `action` and returns the message and code of the exception it throws.
-template <typename Action>
-std::pair<std::wstring, int> failureOf(Action action)
-{
-    try {
-        action();
-    } catch (BaseException const& exception) {
-        return {exception.message(), exception.errorCode()};
-    }
-    return {L"nothing thrown", 0};
-}
 
 TEST(Exceptions, EveryClassHasACodeOfItsOwn)
 {
@@ -57,7 +48,7 @@ TEST(Exceptions, EnforcementJoinsConditionAndMessage)
     auto const check = [&](int result) { QUORVEL_ENFORCE(IOError, result == 0, "res == 0", message()); };
     check(0);
     EXPECT_EQ(evaluations, 0);
-    EXPECT_EQ(failureOf([&] { check(1); }), std::pair(std::wstring(L"res == 0: Failed"), 26));
+    EXPECT_EQ(failureOf([&] { check(1); }), L"26 res == 0: Failed");
 }
 
 TEST(Exceptions, InvalidLengthKeepsTheBytesRead)
@@ -75,12 +66,12 @@ TEST(Exceptions, SafeCastRefusesWhatDoesNotFit)
 {
     using Quorvel::Templates::safeCast;
     EXPECT_EQ((safeCast<std::int8_t, InvalidValue>(-128)), -128);
-    EXPECT_EQ(failureOf([] { safeCast<std::uint8_t, InvalidValue>(256u); }).first,
-        L"Type size exceeded when converting from unsigned value.");
-    EXPECT_EQ(failureOf([] { safeCast<std::int8_t, InvalidValue>(128); }).first,
-        L"Type size exceeded when converting between signed types.");
-    EXPECT_EQ(failureOf([] { safeCast<std::uint64_t, InvalidValue>(-1); }).first,
-        L"Type size exceeded when converting signed to unsigned value.");
+    EXPECT_EQ(failureOf([] { safeCast<std::uint8_t, InvalidValue>(256u); }),
+        L"16 Type size exceeded when converting from unsigned value.");
+    EXPECT_EQ(failureOf([] { safeCast<std::int8_t, InvalidValue>(128); }),
+        L"16 Type size exceeded when converting between signed types.");
+    EXPECT_EQ(failureOf([] { safeCast<std::uint64_t, InvalidValue>(-1); }),
+        L"16 Type size exceeded when converting signed to unsigned value.");
 }
 
 TEST(Allocator, AsksTheHandlerUntilItGivesUp)
@@ -94,7 +85,7 @@ TEST(Allocator, AsksTheHandlerUntilItGivesUp)
     EXPECT_EQ(__set_malloc_handler(handler), nullptr);
     std::size_t const tooMuch = std::numeric_limits<std::ptrdiff_t>::max();
     EXPECT_EQ(failureOf([=] { Quorvel::Platform::malloc_alloc::allocate(tooMuch); }),
-        std::pair(std::wstring(L"Failed to allocate 9223372036854775807 bytes."), 2));
+        L"2 Failed to allocate 9223372036854775807 bytes.");
     EXPECT_EQ(calls, 3);
 }
 

@@ -1,0 +1,38 @@
+#include <Support/TemporaryFolder.h>
+
+#include <Quorvel/Platform/Text.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+namespace Quorvel::Tests {
+
+TemporaryFolder::TemporaryFolder() : path_(std::filesystem::temp_directory_path() / "quorvel-XXXXXX")
+{
+    if (!::mkdtemp(path_.data()))
+        throw std::runtime_error("no temporary folder");
+}
+
+TemporaryFolder::~TemporaryFolder() { std::filesystem::remove_all(path_); }
+
+std::wstring TemporaryFolder::operator/(std::wstring const& name) const
+{
+    return Platform::stringToWstring(path_.c_str()) + L"/" + name;
+}
+
+std::vector<std::uint8_t> readFile(std::wstring const& path)
+{
+    std::ifstream file(Platform::wstringToString(path.c_str()), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void writeFile(std::wstring const& path, std::vector<std::uint8_t> const& bytes)
+{
+    std::ofstream(Platform::wstringToString(path.c_str()), std::ios::binary)
+        .write(reinterpret_cast<char const*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+}
+
+} // namespace Quorvel::Tests
