@@ -4,7 +4,7 @@
 #include <Quorvel/Utils/ClassAllocation.h>
 
 #include <cstdint>
-#include <vector>
+#include <memory>
 
 namespace Quorvel::DataIO::Memory {
 
@@ -18,13 +18,21 @@ public:
     explicit MemoryDataSink(std::uint64_t capacity);
 
     void write(std::uint8_t const* data, std::uint64_t size) override;
-    std::uint64_t absoluteOffset() const override { return bytes_.size(); }
+    std::uint64_t absoluteOffset() const override { return size_; }
     /// What was written, null when nothing was. Valid until the next write.
-    std::uint8_t const* rawBuffer() const noexcept { return bytes_.empty() ? nullptr : bytes_.data(); }
-    std::uint64_t serializedSize() const noexcept { return bytes_.size(); }
+    std::uint8_t const* rawBuffer() const noexcept { return size_ ? bytes_.get() : nullptr; }
+    std::uint64_t serializedSize() const noexcept { return size_; }
 
 private:
-    std::vector<std::uint8_t> bytes_;
+    struct Free {
+        void operator()(std::uint8_t* bytes) const noexcept { Platform::malloc_alloc::deallocate(bytes, 0); }
+    };
+
+    void reserve(std::uint64_t capacity);
+
+    std::unique_ptr<std::uint8_t[], Free> bytes_;
+    std::uint64_t size_ = 0;
+    std::uint64_t capacity_ = 0;
 };
 
 } // namespace Quorvel::DataIO::Memory
