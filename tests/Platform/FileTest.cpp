@@ -1,0 +1,79 @@
+#include <Support/Failure.h>
+#include <Support/TemporaryFolder.h>
+
+#include <Quorvel/Platform/File.h>
+
+#include <gmock/gmock.h>
+
+#include <stdexcept>
+
+using namespace Quorvel;
+using namespace Quorvel::Tests;
+using DataIO::File::FileOpenMode;
+
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+
+TEST(File, OpenModesProtectWhatIsThere)
+{
+    TemporaryFolder const folder;
+    std::wstring const path = folder / L"\u20ac";
+    EXPECT_EQ(Platform::fopen(path.c_str(), FileOpenMode::UPDATE), nullptr);
+    writeFile(path, {1, 2});
+    EXPECT_EQ(Platform::fopen(path.c_str(), FileOpenMode::CREATE_NEW), nullptr);
+    EXPECT_EQ(Platform::fopen(path.c_str(), static_cast<FileOpenMode>(4)), nullptr);
+    EXPECT_EQ(readFile(path), (Bytes{1, 2}));
+    wchar_t const surrogate[] = {0xD800, 0};
+    EXPECT_THROW(Platform::fopen(surrogate, FileOpenMode::CREATE), std::range_error);
+}
+
+TEST(File, DescriptorsReadAndSeek)
+{
+    TemporaryFolder const folder;
+    writeFile(folder / L"a", {1, 2, 3});
+    int const file = Platform::open((folder / L"a").c_str(), false, true);
+    std::uint8_t bytes[4] = {};
+    EXPECT_TRUE(Platform::fileSeek(file, 1));
+    EXPECT_EQ(Platform::read(file, bytes, 4), 2);
+    EXPECT_EQ(bytes[1], 3);
+    EXPECT_EQ(Platform::getFileSize(file), 3);
+    EXPECT_EQ(Platform::close(file), 0);
+    EXPECT_EQ(failureOf([&] { Platform::read(file, bytes, 1); }), L"26 Error reading from file: Bad file descriptor");
+    EXPECT_EQ(failureOf([&] { Platform::getFileSize(file); }), L"26 Error getting file size: Bad file descriptor");
+    EXPECT_EQ(failureOf([] { Platform::open(L"/missing", false, true); }),
+        L"26 Error opening file: ('/missing'): No such file or directory");
+}
+
+TEST(File, CopiesOrSaysWhyNot)
+{
+    TemporaryFolder const folder;
+    std::wstring const source = folder / L"a", destination = folder / L"b";
+    Bytes const bytes(100000, 7);
+    writeFile(source, bytes);
+    writeFile(destination, Bytes(200000, 8));
+    Platform::copyFile(source.c_str(), destination.c_str());
+    EXPECT_EQ(readFile(destination), bytes);
+
+    struct {
+        std::wstring source, destination, message;
+    } const failures[] = {
+        {folder / L"missing", destination, L"26 fi != 0: Error opening file"},
+        {source, folder / L"missing/b", L"26 fo != 0: Error opening file"},
+        {source, folder / L"./a", L"26 fo != 0: Error opening file"},
+        {L"/", destination, L"26 readResult >= 0: Error reading file"},
+        {source, L"/dev/full", L"26 writeResult >= 0: Error writing file"},
+    };
+    for (auto const& failure : failures)
+        EXPECT_EQ(failureOf([&] { Platform::copyFile(failure.source.c_str(), failure.destination.c_str()); }),
+            failure.message);
+    EXPECT_EQ(readFile(source), bytes);
+
+    writeFile(source, {1}); // so little that only closing the file writes it
+    EXPECT_EQ(failureOf([&] { Platform::copyFile(source.c_str(), L"/dev/full"); }),
+        L"26 writeResult >= 0: Error writing file");
+    EXPECT_TRUE(Platform::unlink(source.c_str()));
+    EXPECT_FALSE(Platform::unlink(source.c_str()));
+}
+
+} // namespace
