@@ -1,0 +1,137 @@
+#pragma once
+
+#include <Quorvel/KLV/Key.h>
+#include <Quorvel/Metadata/Element.h>
+#include <Quorvel/Types/UUID.h>
+#include <Quorvel/Types/UniversalLabel.h>
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace Quorvel::KLV {
+class Packet;
+}
+
+namespace Quorvel::MetaMetadata {
+class MetaMetadataSet;
+}
+
+namespace Quorvel::Metadata {
+
+class MetadataSet;
+class MetadataSetOwner;
+class PartitionDictionary;
+
+namespace Structural {
+class ApplicationPlugInObject;
+}
+
+namespace Visitors {
+
+class MetadataSetVisitor;
+class NonConstMetadataSetVisitor;
+
+} // namespace Visitors
+
+/// The sets of one partition by their keys; equal keys in the order in which the sets came.
+using StoredSets = std::multimap<KLV::Key, std::unique_ptr<MetadataSet>>;
+
+/// One set of header metadata: a package, a track, a descriptor. It owns an element for each property that its class
+/// declares, and apart from these the "invalid" elements: properties that a file has put into the set although its
+/// class does not declare them.
+class MetadataSet {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    /// The valid elements in the order of their labels.
+    using Elements = std::vector<std::pair<Types::UniversalLabel const&, std::unique_ptr<Element>>>;
+    using InvalidElements = std::vector<std::unique_ptr<Element>>;
+
+    /// A set with empty elements that the owner does not know yet. The class may be null; otherwise InvalidMetadataSet
+    /// is thrown when it has another key. Class and owner outlive the set.
+    MetadataSet(KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
+    MetadataSet(MetadataSet const&) = delete;
+    MetadataSet& operator=(MetadataSet const&) = delete;
+    virtual ~MetadataSet();
+
+    KLV::Key const& key() const { return key_; }
+    /// Null when the dictionary does not know the class.
+    MetaMetadata::MetaMetadataSet const* metaMetadataSet() const { return metaMetadataSet_; }
+    MetadataSetOwner* owner() const { return owner_; }
+    /// By which other sets refer to this one; null when it has none.
+    Types::UUID const* instanceUID() const;
+
+    std::uint32_t size() const { return static_cast<std::uint32_t>(elements_.size()); }
+    Elements::const_iterator begin() const { return elements_.begin(); }
+    Elements::const_iterator end() const { return elements_.end(); }
+    /// The valid element with that label. Throws NotFound when the class does not declare it.
+    Element* find(Types::UniversalLabel const& label);
+    Element const* find(Types::UniversalLabel const& label) const;
+    /// The same, but null when the class does not declare it.
+    Element* findOrNull(Types::UniversalLabel const& label) const;
+
+    std::uint32_t invalidSize() const { return static_cast<std::uint32_t>(invalidElements_.size()); }
+    InvalidElements::const_iterator invalidBegin() const { return invalidElements_.begin(); }
+    InvalidElements::const_iterator invalidEnd() const { return invalidElements_.end(); }
+    /// Adds an empty one of the kind that fits the attribute.
+    Element* createInvalidElement(Element::Attribute attribute);
+    /// Removes and deletes the element. Throws NotFound when it is none of the invalid ones.
+    void removedInvalidElement(Element const* element);
+
+    /// The dynamic class of the object; null when it is not given.
+    Types::UniversalLabel const* objectClass() const;
+    void objectClass(Types::UniversalLabel const* label);
+
+    std::uint32_t applicationPlugInObjectCount() const;
+    /// Null when there is no such set. Throws IndexOutOfBounds from the count on.
+    Structural::ApplicationPlugInObject* applicationPlugInObject(unsigned int index) const;
+    void appendApplicationPlugInObject(Structural::ApplicationPlugInObject* object);
+    void removeApplicationPlugInObject(unsigned int index);
+
+    /// Reads the properties of a local set into the elements; those without a place become invalid elements. With
+    /// `strict`, the primer pack and the dictionary should agree on the local tags, but what they disagree on is not
+    /// lost either. Throws InvalidMetadataSet for a packet that is no such set and InvalidLength for one that ends
+    /// within an item; what came before stays.
+    virtual void load(KLV::Packet& packet, PartitionDictionary const& dictionary, bool strict);
+    /// Writes the set at once, or nothing when that fails. Its labels must have got local tags before.
+    virtual void serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const;
+    virtual std::uint64_t serializedSize(bool withInvalid) const;
+    /// How many bytes the length field takes when the set is written.
+    std::uint8_t berLength() const { return berLength_; }
+    void berLength(std::uint8_t size);
+
+    virtual void accept(Visitors::MetadataSetVisitor& visitor) const;
+    virtual void accept(Visitors::NonConstMetadataSetVisitor& visitor);
+
+    /// Adds a copy with an identity of its own to the target, or to the set's own owner when it is null. A deep copy
+    /// has copies of all the sets that the set owns; a shallow one has no references.
+    MetadataSet* clone(bool deep, MetadataSetOwner* target) const;
+
+    // Each appends the valid elements of one condition: required but empty, best effort but not known, and those of
+    // which the dictionary alone cannot tell.
+    void openElements(std::vector<Element*>& elements) const;
+    void incompleteElements(std::vector<Element*>& elements) const;
+    void possiblyOpenElements(std::vector<Element*>& elements) const;
+    void possiblyIncompleteElements(std::vector<Element*>& elements) const;
+    void possiblyForbiddenElements(std::vector<Element*>& elements) const;
+    void getSemanticsValidationElements(std::vector<Element*>& elements) const;
+
+private:
+    friend class PartitionMetadata;
+
+    MetadataSet(KLV::Key const& key, MetadataSetOwner* owner) : key_(key), owner_(owner) {}
+
+    KLV::Key key_;
+    std::uint8_t berLength_ = 4;
+    MetaMetadata::MetaMetadataSet const* metaMetadataSet_ = nullptr;
+    MetadataSetOwner* owner_;
+    Elements elements_;
+    InvalidElements invalidElements_;
+    std::optional<StoredSets::iterator> position_; // in the store, once the set is there
+};
+
+} // namespace Quorvel::Metadata

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/MetaMetadata/MetaAttributes.h>
+#include <Quorvel/Packs/PrimerPack.h>
+#include <Quorvel/Templates/SharedPtr.h>
+
+#include <memory>
+#include <set>
+
+namespace Quorvel::Metadata {
+
+/// Tells which local tags stand for which properties in one partition: those that the dictionary assigns for all files,
+/// and those that the partition's primer pack assigns.
+class PartitionDictionary {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    PartitionDictionary(
+        Templates::SharedPtr<MetaMetadata::Dictionary> dictionary, std::unique_ptr<Packs::PrimerPack> primer);
+
+    /// The label of a tag, never null. With `strict` the primer pack must have the tag, and agree with the dictionary
+    /// on one that the dictionary assigns. Throws InvalidLocalTag, NotFoundInPrimer, LocalTagNotFound or
+    /// UniversalLabelCollision.
+    Types::UniversalLabel const* find(Types::LocalTag const& tag, bool strict) const;
+    /// The tag of a label in the primer pack, never null. Throws LocalTagNotFound.
+    Types::LocalTag const* find(Types::UniversalLabel const& label) const;
+    /// The same, but a label without a tag gets one: that of the dictionary, or else the next free one from 80.00 on.
+    /// Throws InvalidLocalTag when all are used.
+    Types::LocalTag const* findOrGenerate(Types::UniversalLabel const& label);
+
+    /// What a tag stands for.
+    struct Resolution {
+        Types::UniversalLabel const* label;            ///< null when there is none
+        MetaMetadata::UnknownAttribute::Reason reason; ///< why there is no label
+    };
+    /// Like `find`, without an exception.
+    Resolution resolve(Types::LocalTag const& tag, bool strict) const;
+    /// Keeps a tag under which unknown bytes are written from ever being given to a label.
+    void reserve(Types::LocalTag const& tag);
+
+    Templates::SharedPtr<MetaMetadata::Dictionary> dictionary() const { return dictionary_; }
+    /// The pack stays the dictionary's.
+    Packs::PrimerPack* primer() const { return primer_.get(); }
+
+private:
+    Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
+    std::unique_ptr<Packs::PrimerPack> primer_;
+    std::set<Types::LocalTag> reservedTags_;
+    std::uint32_t nextTag_ = 0x8000;
+};
+
+} // namespace Quorvel::Metadata

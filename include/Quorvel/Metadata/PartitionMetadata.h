@@ -1,0 +1,133 @@
+#pragma once
+
+#include <Quorvel/Metadata/DarkMetadataSet.h>
+#include <Quorvel/Metadata/MetadataSet.h>
+#include <Quorvel/Metadata/MetadataSetOwner.h>
+#include <Quorvel/Metadata/PartitionDictionary.h>
+#include <Quorvel/Metadata/PartitionMetadataListener.h>
+#include <Quorvel/Packs/PartitionPack.h>
+#include <Quorvel/Templates/SharedPtr.h>
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace Quorvel::Metadata {
+
+namespace Listeners {
+class MetadataIndexListener;
+}
+
+/// The header metadata of one partition. It owns the sets, tells its listeners of every change to them, and writes them
+/// with the primer pack that their local tags need.
+class PartitionMetadata final : public MetadataSetOwner {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    enum SerializationOrder {
+        /// The preface first, then by key.
+        KeyOrder,
+        /// Each set followed by all that it owns.
+        ForwardReferencesDepthFirst,
+        /// Each set followed by the sets that it refers to, and these by what they own.
+        ForwardReferencesChildrenFirst,
+        /// As ForwardReferencesDepthFirst, after moving material packages and timecode tracks to the front of their
+        /// lists, where they stay.
+        MaterialPackageFirst,
+        /// The preface, then the structural sets and then the others, both backwards; for testing decoders.
+        DecoderTest,
+        /// The same behind all experimental sets.
+        DecoderTestExperimentalFirst,
+    };
+
+    using DarkSets = std::vector<std::unique_ptr<DarkMetadataSet>>;
+
+    explicit PartitionMetadata(std::unique_ptr<PartitionDictionary> dictionary);
+    PartitionMetadata(PartitionMetadata const&) = delete;
+    PartitionMetadata& operator=(PartitionMetadata const&) = delete;
+    ~PartitionMetadata() override;
+
+    /// Makes a set of a packet that follows the primer pack. Null when the packet is kept as a dark set. Throws
+    /// InvalidLength or InvalidMetadataSet for a damaged one, which leaves nothing behind.
+    MetadataSet* load(KLV::Packet& packet);
+    /// A new set with a new InstanceUID. Throws NotFound when the dictionary has no class with that key.
+    MetadataSet* createMetadataSet(KLV::Key const& key);
+    /// Removes and deletes the set. False when there is none, or when a listener keeps it by throwing NotFound.
+    bool removeMetadataSet(Types::UUID const& instanceUID);
+    void addDarkMetadataSet(std::unique_ptr<DarkMetadataSet> set);
+
+    /// The sets with exactly that key, in the order in which they came.
+    std::vector<MetadataSet*> find(KLV::Key const& key) const;
+    std::vector<MetadataSet*> find(
+        Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
+    /// Appends each set as often as it refers to the child as its owner; returns how many that are.
+    std::uint32_t parentSets(MetadataSet const* child, std::vector<MetadataSet const*>& parents) const;
+    std::uint32_t parentSets(MetadataSet* child, std::vector<MetadataSet*>& parents) const;
+
+    /// Dark sets do not count.
+    std::uint32_t size() const { return static_cast<std::uint32_t>(sets_.size()); }
+    StoredSets::const_iterator begin() const { return sets_.begin(); }
+    StoredSets::const_iterator end() const { return sets_.end(); }
+    DarkSets::const_iterator darkBegin() const { return darkSets_.begin(); }
+    DarkSets::const_iterator darkEnd() const { return darkSets_.end(); }
+
+    /// With `generateAllEvents`, the listener hears of everything that is there already.
+    void addMetadataListener(Templates::SharedPtr<PartitionMetadataListener> listener, bool generateAllEvents);
+    void removeMetadataListener(Templates::SharedPtr<PartitionMetadataListener> listener);
+    /// Replaces the index behind `find`; null installs a new one of the usual kind.
+    void setMetadataIndexListener(Templates::SharedPtr<Listeners::MetadataIndexListener> listener);
+
+    // As the operations of MetadataSet with these names, for all sets.
+    void openElements(std::vector<Element*>& elements) const;
+    void incompleteElements(std::vector<Element*>& elements) const;
+    void possiblyOpenElements(std::vector<Element*>& elements) const;
+    void possiblyIncompleteElements(std::vector<Element*>& elements) const;
+    void possiblyForbiddenElements(std::vector<Element*>& elements) const;
+    void getSemanticsValidationElements(std::vector<Element*>& elements) const;
+
+    PartitionDictionary* partitionDictionary() override { return dictionary_.get(); }
+    PartitionDictionary const* partitionDictionary() const override { return dictionary_.get(); }
+    /// Sees to it that the primer pack has every property that may be written.
+    void generateLocalTags();
+
+    /// The grid on which the sets start behind the primer pack; none for 0 and 1.
+    std::uint32_t prefaceKAGSize() const { return prefaceKAGSize_; }
+    void prefaceKAGSize(std::uint32_t size) { prefaceKAGSize_ = size; }
+    /// What `serialize` writes to a sink that stands on the grid.
+    std::uint64_t serializedSize(bool withDark, bool withPrimer);
+    /// Writes the sets and, `withDark`, all that the dictionary does not know.
+    void serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer);
+    /// Appends all sets: the preface, what it owns, and the others, the number of which is returned.
+    std::uint32_t calculateSerializationOrder(
+        std::vector<MetadataSet const*>& order, bool withInvalid, bool depthFirst) const;
+
+    // What the sets report.
+    void addedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::BaseType const& value) override;
+    void updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::SimpleDataType const& oldValue, Types::SimpleDataType const& newValue) override;
+    void updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::Collection const& oldCollection, Types::Collection const& newCollection) override;
+    void updatedElementCollection(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::Collection const& collection, unsigned int index, Types::BaseType const* item) override;
+    void removedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::BaseType const& oldValue) override;
+    void destroyedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::BaseType const& value) noexcept override;
+    void metadataSetCloned(MetadataSet const& source, std::unique_ptr<MetadataSet> clone, bool deep) override;
+    void changedSerialization() noexcept override;
+
+private:
+    std::unique_ptr<PartitionDictionary> dictionary_;
+    StoredSets sets_;
+    DarkSets darkSets_;
+    std::vector<Templates::SharedPtr<PartitionMetadataListener>> listeners_;
+    Templates::SharedPtr<Listeners::MetadataIndexListener> index_; // hears of events after all other listeners
+    std::shared_ptr<void> alive_;                                  // for those who must know when the sets are gone
+    std::uint32_t prefaceKAGSize_ = 1;
+};
+
+/// How far the header metadata is finished. Whether it is closed is found out only with `checkOpen`.
+Packs::PartitionPack::PartitionStatus verifyPartitionMetadataStatus(PartitionMetadata const& metadata, bool checkOpen);
+
+} // namespace Quorvel::Metadata
