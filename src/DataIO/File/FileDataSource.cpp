@@ -16,13 +16,8 @@ std::uint64_t FileDataSource::read(std::uint8_t* buffer, std::uint64_t size)
 {
     size = std::min(size, remaining());
     std::uint64_t count = copyBuffered(position_, buffer, size);
-    std::uint64_t const rest = size - count;
-    if (rest >= capacity_ && rest > 0) {
-        count += file_.read(position_ + count, buffer + count, rest);
-    } else if (rest > 0) {
-        fillBuffer(position_ + count);
-        count += copyBuffered(position_ + count, buffer + count, rest);
-    }
+    if (count < size)
+        count += readFile(position_ + count, buffer + count, size - count);
     position_ += count;
     return count;
 }
@@ -38,11 +33,14 @@ std::uint64_t FileDataSource::copyBuffered(
     return count;
 }
 
-void FileDataSource::fillBuffer(std::uint64_t position)
+std::uint64_t FileDataSource::readFile(std::uint64_t position, std::uint8_t* destination, std::uint64_t size)
 {
+    if (size >= capacity_)
+        return file_.read(position, destination, size);
     buffered_ = 0;
     buffered_ = file_.read(position, buffer_.get(), std::min<std::uint64_t>(capacity_, length_ - position));
     bufferStart_ = position;
+    return copyBuffered(position, destination, size);
 }
 
 std::uint64_t FileDataSource::skip(std::uint64_t size)

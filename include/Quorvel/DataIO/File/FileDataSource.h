@@ -27,7 +27,8 @@ public:
 private:
     /// Copies what the buffer has of the bytes from a position on, and returns how many.
     std::uint64_t copyBuffered(std::uint64_t position, std::uint8_t* destination, std::uint64_t size) const noexcept;
-    void fillBuffer(std::uint64_t position);
+    /// Reads bytes that are not buffered: small pieces through the buffer, others past it.
+    std::uint64_t readFile(std::uint64_t position, std::uint8_t* destination, std::uint64_t size);
 
     FileImpl file_;
     std::uint64_t length_;
