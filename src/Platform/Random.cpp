@@ -1,5 +1,7 @@
 #include <Quorvel/Platform/Random.h>
 
+#include <Quorvel/Platform/RandomBytes.h>
+
 #include <sys/random.h>
 
 namespace Quorvel::Platform {
@@ -8,11 +10,17 @@ void srand() {}
 
 std::uint8_t rand()
 {
-    // One byte at a time, without a buffer: a fork would copy it.
+    // No buffer of more: a fork would copy it.
     std::uint8_t byte = 0;
-    while (::getrandom(&byte, 1, 0) != 1) { // interrupted by a signal
-    }
+    fillRandom(&byte, 1);
     return byte;
+}
+
+void fillRandom(std::uint8_t* out, std::size_t size)
+{
+    // What is that short comes whole, unless a signal comes before the system is ready to give any.
+    while (::getrandom(out, size, 0) != static_cast<ssize_t>(size)) {
+    }
 }
 
 } // namespace Quorvel::Platform

@@ -38,4 +38,12 @@ constexpr void storeBigEndian(T value, std::uint8_t* bytes)
     }
 }
 
+/// Writes the integer to `bytes`, little-endian.
+template <std::integral T>
+constexpr void storeLittleEndian(T value, std::uint8_t* bytes)
+{
+    for (std::size_t i = 0; i < sizeof(T); ++i)
+        bytes[i] = static_cast<std::uint8_t>(value >> 8 * i);
+}
+
 } // namespace Quorvel::ByteCoders

@@ -2,7 +2,7 @@
 
 #include <Quorvel/Initializer.h>
 #include <Quorvel/Platform/Environment.h>
-#include <Quorvel/Utils/Counter.h>
+#include <Quorvel/Utils/DeterministicMode.h>
 
 #include <mutex>
 
@@ -13,7 +13,7 @@ DeterministicScope::DeterministicScope()
     std::lock_guard const lock(Initializer::instance().singletonMutex());
     Platform::setenv(L"deterministic_uids", L"true");
     Platform::setenv(L"QUORVEL_PLATFORM_NAME", L"win32");
-    Counter::counter("Quorvel_Deterministic_Counter")->reset();
+    DeterministicMode::counter().reset();
 }
 
 DeterministicScope::~DeterministicScope()
