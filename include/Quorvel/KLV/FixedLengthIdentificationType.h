@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/Types/StringRepresentationEncodingType.h>
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <type_traits>
 
 namespace Quorvel::KLV {
 
@@ -26,7 +28,16 @@ struct FixedLengthIdentificationType {
     friend constexpr bool operator<(
         FixedLengthIdentificationType const& left, FixedLengthIdentificationType const& right)
     {
-        return left.bytes < right.bytes;
+        // by words: the calls of memcmp that arrays make would take half the time of looking labels up
+        using Word =
+            std::conditional_t<N % 8 == 0, std::uint64_t, std::conditional_t<N % 2 == 0, std::uint16_t, std::uint8_t>>;
+        for (std::size_t i = 0; i < N; i += sizeof(Word)) {
+            auto const leftWord = ByteCoders::loadBigEndian<Word>(left.bytes.data() + i);
+            auto const rightWord = ByteCoders::loadBigEndian<Word>(right.bytes.data() + i);
+            if (leftWord != rightWord)
+                return leftWord < rightWord;
+        }
+        return false;
     }
 };
 
