@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <utility>
 
 namespace Quorvel::MetaMetadata {
 
@@ -13,11 +14,14 @@ class PropertyMap {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    using const_iterator = std::map<std::wstring, std::wstring, std::less<>>::const_iterator;
+    using Properties = std::map<std::wstring, std::wstring, std::less<>>;
 
     PropertyMap() = default;
+    explicit PropertyMap(Properties properties) : properties_(std::move(properties)) {}
     PropertyMap(PropertyMap const&) = default;
+    PropertyMap(PropertyMap&&) = default;
     PropertyMap& operator=(PropertyMap const&) = default;
+    PropertyMap& operator=(PropertyMap&&) = default;
     virtual ~PropertyMap() = default;
 
     /// Replaces the value when the name is there already.
@@ -28,8 +32,8 @@ public:
     virtual bool getOptionalProperty(wchar_t const* name, wchar_t const*& value) const;
 
     /// The pairs of name and value, in the order of the names.
-    const_iterator propertiesBegin() const { return properties_.begin(); }
-    const_iterator propertiesEnd() const { return properties_.end(); }
+    Properties::const_iterator propertiesBegin() const { return properties_.begin(); }
+    Properties::const_iterator propertiesEnd() const { return properties_.end(); }
 
     friend bool operator==(PropertyMap const& left, PropertyMap const& right)
     {
@@ -37,7 +41,7 @@ public:
     }
 
 private:
-    std::map<std::wstring, std::wstring, std::less<>> properties_;
+    Properties properties_;
 };
 
 } // namespace Quorvel::MetaMetadata
