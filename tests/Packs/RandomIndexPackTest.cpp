@@ -63,8 +63,8 @@ TEST(RandomIndexPack, RefusesWhatIsNoWholePack)
         {joined({KEY, {0x88}, Bytes(8, 0xFF), ENTRY}), L"39 Invalid data size in Value"},
         {joined({otherKey, {4, 0, 0, 0, 21}}), L"14 Trying to create a RIP from a KLV with a invalid RIP Key."},
     };
-    for (auto const& [bytes, failure] : cases)
-        EXPECT_EQ(failureOf([&] { read<RandomIndexPack>(bytes); }), failure);
+    for (auto const& each : cases)
+        EXPECT_EQ(failureOf([&] { read<RandomIndexPack>(each.bytes); }), each.failure);
 }
 
 } // namespace
