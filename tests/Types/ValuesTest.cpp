@@ -103,4 +103,66 @@ TEST(Values, CollectionsReadTheirElements)
     }
 }
 
+TEST(Identifiers, HaveNamesAndSizes)
+{
+    EXPECT_EQ(Identifiers::stringToIdentifier(L"UL"), Identifiers::UL);
+    EXPECT_EQ(Identifiers::stringToIdentifier(L"UTF8CharString"), Identifiers::UTF8CharString);
+    EXPECT_EQ(Identifiers::stringToIdentifier(L"J2KComponentSizingArray"), Identifiers::J2KPictureComponentType);
+    for (wchar_t const* const none : {L"uuid", L""})
+        EXPECT_EQ(Identifiers::stringToIdentifier(none), Identifiers::Unknown);
+    EXPECT_STREQ(Identifiers::identifierToString(Identifiers::J2KQuantizationDefault), L"J2KQuantizationDefault");
+    EXPECT_STREQ(Identifiers::identifierToString(static_cast<Identifier>(43)), L"");
+    EXPECT_THROW(Identifiers::typeSize(static_cast<Identifier>(0xFFFF'FFFF)), Exceptions::InvalidType);
+}
+
+TEST(BaseTypeFactory, TakesMakersOfTheHost)
+{
+    BaseTypeFactory factory;
+    std::uint8_t const bytes[] = {1, 2, 3};
+    DataIO::Memory::MemoryDataSource source(bytes, 3);
+    KLV::Value value(source, 3);
+    for (Identifier const none :
+        {Identifiers::Key, Identifiers::DUMMY_TO_REPLACE_EDIT_RATE, Identifiers::Array, static_cast<Identifier>(43)})
+        EXPECT_THROW(factory.create(value, none), Exceptions::NoFactory);
+    EXPECT_THROW(factory.create(value, Identifiers::UUID, Identifiers::UUID), Exceptions::NoFactory);
+
+    auto const makeByte = [](KLV::Value& from) -> std::unique_ptr<SimpleDataType> {
+        return std::make_unique<UInt8>(from);
+    };
+    EXPECT_TRUE(factory.registerFactory(Identifiers::Key, makeByte));
+    EXPECT_TRUE(factory.simpleDataTypeFactoryIsRegistered(Identifiers::Key));
+    EXPECT_EQ(factory.create(value, Identifiers::Key)->serializedSize(), 1u);
+    EXPECT_FALSE(BaseTypeFactory::instance().simpleDataTypeFactoryIsRegistered(Identifiers::Key));
+    EXPECT_FALSE(factory.registerFactory(static_cast<Identifier>(43), makeByte));
+    EXPECT_EQ(factory.create(value, Identifiers::IndexEntryType)->serializedSize(), 2u); // keeps all bytes
+}
+
+TEST(Visitors, SeeValuesAsTheirKind)
+{
+    struct Kinds : Visitors::DelegateToBaseVisitor {
+        using DelegateToBaseVisitor::visit;
+        void visit(SimpleDataType const&) override { ++simple; }
+        int simple = 0;
+    } kinds;
+    std::uint8_t const bytes[16] = {};
+    WeakReference(bytes).accept(kinds);
+    UInt8(1).accept(kinds);
+    Array(1).accept(kinds);
+    EXPECT_EQ(kinds.simple, 2);
+
+    Int16 const number(1);
+    Visitors::GetVisitor<Int16 const> getNumber;
+    UInt16(1).accept(getNumber);
+    EXPECT_EQ(getNumber.get(), nullptr);
+    number.accept(getNumber);
+    EXPECT_EQ(getNumber.get(), &number);
+
+    Bytes written{9};
+    Visitors::SerializationVisitor serialization(written);
+    UInt32(1).accept(serialization);
+    LocalTag(L"3c.0a", DOTTED_HEXADECIMAL_REPRESENTATION).accept(serialization);
+    Unknown(nullptr, 0).accept(serialization);
+    EXPECT_EQ(written, (Bytes{9, 0, 0, 0, 1, 0x3C, 0x0A}));
+}
+
 } // namespace

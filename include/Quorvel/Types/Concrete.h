@@ -49,8 +49,13 @@ public:
         return std::make_unique<Self>(static_cast<Self const&>(*this));
     }
 
-    friend constexpr bool operator==(Self const& left, Self const& right) { return left.equals(right); }
-    friend constexpr bool operator<(Self const& left, Self const& right) { return left.less(right); }
+    friend constexpr bool operator==(Self const& left, Self const& right) { return isEqual(left, right); }
+    friend constexpr bool operator<(Self const& left, Self const& right) { return isLess(left, right); }
+
+private:
+    // Members, since a class whose own `equals` and `less` are private can befriend only this one.
+    static constexpr bool isEqual(Self const& left, Self const& right) { return left.equals(right); }
+    static constexpr bool isLess(Self const& left, Self const& right) { return left.less(right); }
 };
 
 } // namespace Quorvel::Types::Detail
