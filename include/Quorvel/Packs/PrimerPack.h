@@ -44,6 +44,8 @@ public:
 
     /// The entries in the order of their tags.
     std::uint32_t count() const { return static_cast<std::uint32_t>(labels_.size()); }
+    std::map<Types::LocalTag, Types::UniversalLabel> const& entries() const { return labels_; }
+    /// Walks to the entry; to see all of them, go through `entries()`.
     Entry at(std::uint32_t i) const;
     /// The duplicates in the order in which they came.
     std::uint32_t countDuplicates() const { return static_cast<std::uint32_t>(duplicates_.size()); }
