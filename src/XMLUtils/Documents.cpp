@@ -1,0 +1,235 @@
+#include <Quorvel/XMLUtils/Documents.h>
+
+#include <Quorvel/DataIO/File/FileDataSink.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Platform/LastError.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/XMLUtils/Initializer.h>
+#include <Quorvel/XMLUtils/Released.h>
+#include <Quorvel/XMLUtils/Traversal.h>
+#include <Quorvel/XMLUtils/UnicodeString.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
+
+#include <xercesc/dom/DOM.hpp>
+#include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/Wrapper4InputSource.hpp>
+#include <xercesc/framework/XMLFormatter.hpp>
+#include <xercesc/parsers/AbstractDOMParser.hpp>
+#include <xercesc/util/SecurityManager.hpp>
+#include <xercesc/util/XMLUni.hpp>
+
+#include <cstring>
+
+namespace Quorvel::XMLUtils {
+
+using namespace xercesc;
+
+namespace {
+
+/// Sets a parser up for one parse, keeps the first error, which the parser would pass over, and ends the parse of a
+/// document that is nested too deep for Xerces, whose copying and writing take stack for each level.
+class ParseGuard : DOMErrorHandler, DOMLSParserFilter, SecurityManager {
+public:
+    explicit ParseGuard(DOMLSParser& parser) : parser_(parser)
+    {
+        setEntityExpansionLimit(1000);
+        DOMConfiguration& configuration = *parser.getDomConfig();
+        configuration.setParameter(XMLUni::fgDOMNamespaces, true);
+        configuration.setParameter(XMLUni::fgDOMEntities, false);
+        configuration.setParameter(XMLUni::fgXercesSchema, false);
+        configuration.setParameter(XMLUni::fgDOMValidateIfSchema, false);
+        configuration.setParameter(XMLUni::fgXercesLoadExternalDTD, false);
+        configuration.setParameter(XMLUni::fgXercesDisableDefaultEntityResolution, true);
+        watch(this);
+    }
+    ~ParseGuard() override { watch(nullptr); }
+
+    void throwFirstError() const
+    {
+        if (!error_.empty())
+            QUORVEL_THROW(ParseError, error_);
+    }
+
+private:
+    void watch(ParseGuard* guard)
+    {
+        DOMConfiguration& configuration = *parser_.getDomConfig();
+        configuration.setParameter(XMLUni::fgDOMErrorHandler, static_cast<DOMErrorHandler*>(guard));
+        configuration.setParameter(XMLUni::fgXercesSecurityManager, static_cast<SecurityManager*>(guard));
+        parser_.setFilter(guard);
+    }
+
+    bool handleError(DOMError const& error) override
+    {
+        if (error.getSeverity() == DOMError::DOM_SEVERITY_WARNING)
+            return true;
+        if (error_.empty()) {
+            DOMLocator const& place = *error.getLocation();
+            utf16ToWstring(error.getMessage(), error_);
+            error_ += L" (line " + std::to_wstring(place.getLineNumber()) + L", column " +
+                      std::to_wstring(place.getColumnNumber()) + L")";
+        }
+        return false;
+    }
+
+    FilterAction startElement(DOMElement*) override
+    {
+        if (++depth_ > 256)
+            QUORVEL_THROW(ParseError, "Elements are nested too deep");
+        return FILTER_ACCEPT;
+    }
+    FilterAction acceptNode(DOMNode*) override
+    {
+        --depth_;
+        return FILTER_ACCEPT;
+    }
+    DOMNodeFilter::ShowType getWhatToShow() const override { return DOMNodeFilter::SHOW_ELEMENT; }
+
+    DOMLSParser& parser_;
+    std::wstring error_;
+    int depth_ = 0;
+};
+
+template <typename Parse>
+DOMDocument* load(DOMLSParser& parser, Parse parse)
+{
+    ParseGuard const guard(parser);
+    DOMDocument* const document = translateErrors(parse);
+    if (document) // else there was nothing to read
+        guard.throwFirstError();
+    return document;
+}
+
+/// Loads with a parser of its own, which leaves the document to the caller.
+template <typename Load>
+DOMDocument* loadAlone(Load load)
+{
+    Initializer const& initializer = Initializer::instance();
+    Released<DOMLSParser> const parser(initializer.xqillaImplementation()->createLSParser(
+        DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, initializer.defaultMemoryManager(), nullptr));
+    return load(*parser) ? dynamic_cast<AbstractDOMParser&>(*parser).adoptDocument() : nullptr;
+}
+
+char16_t const* nameOf(EncodingType encoding)
+{
+    switch (encoding) {
+    case EncodingType::UTF16:
+    case EncodingType::UTF16_LE:
+        return u"UTF-16LE";
+    case EncodingType::UTF16_BE:
+        return u"UTF-16BE";
+    case EncodingType::UTF8:
+        return u"UTF-8";
+    }
+    QUORVEL_THROW(Assertion, "Invalid encoding type");
+}
+
+class BufferFormatTarget : public XMLFormatTarget {
+public:
+    explicit BufferFormatTarget(std::u16string& buffer) : buffer_(buffer), start_(buffer.size()) {}
+
+    void writeChars(XMLByte const* bytes, XMLSize_t count, XMLFormatter*) override
+    {
+        buffer_.resize(start_ + (size_ + count + 1) / sizeof(char16_t));
+        std::memcpy(reinterpret_cast<XMLByte*>(buffer_.data() + start_) + size_, bytes, count);
+        size_ += count;
+    }
+
+private:
+    std::u16string& buffer_;
+    std::size_t const start_;
+    std::size_t size_ = 0; // in bytes
+};
+
+class FileFormatTarget : public XMLFormatTarget {
+public:
+    explicit FileFormatTarget(DataIO::DataSink& sink) : sink_(sink) {}
+
+    void writeChars(XMLByte const* bytes, XMLSize_t count, XMLFormatter*) override { sink_.write(bytes, count); }
+
+private:
+    DataIO::DataSink& sink_;
+};
+
+} // namespace
+
+DOMDocument* loadDocumentFromFile(wchar_t const* path)
+{
+    return loadAlone([&](DOMLSParser& parser) { return loadDocumentFromFile(path, parser); });
+}
+
+DOMDocument* loadDocumentFromFile(wchar_t const* path, DOMLSParser& parser)
+{
+    return load(parser, [&] { return parser.parseURI(UnicodeString(path).utf16()); });
+}
+
+DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long size)
+{
+    return loadAlone([&](DOMLSParser& parser) { return loadDocumentFromBuffer(bytes, size, parser); });
+}
+
+DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long size, DOMLSParser& parser)
+{
+    return load(parser, [&] {
+        MemBufInputSource source(bytes, size, u"bufID");
+        Wrapper4InputSource const input(&source, false);
+        return parser.parse(&input);
+    });
+}
+
+void cleanEmptyTextNodes(DOMNode& node)
+{
+    for (DOMNode* inner = node.getFirstChild(); inner;) {
+        DOMNode* const next = nextBelow(node, *inner);
+        bool const isLayout = inner->getNodeType() == DOMNode::TEXT_NODE && inner->getNodeValue()[0] == u'\n';
+        if (isLayout && (inner->getPreviousSibling() || inner->getNextSibling()))
+            inner->getParentNode()->removeChild(inner);
+        inner = next;
+    }
+}
+
+void domToTarget(DOMNode const* node, XMLFormatTarget& target, EncodingType encoding)
+{
+    DOMImplementation& implementation = *DOMImplementationRegistry::getDOMImplementation(u"LS");
+    Released<DOMLSOutput> const output(implementation.createLSOutput());
+    output->setEncoding(nameOf(encoding));
+    output->setByteStream(&target);
+    Released<DOMLSSerializer> const serializer(implementation.createLSSerializer());
+    serializer->getDomConfig()->setParameter(XMLUni::fgDOMWRTFormatPrettyPrint, true);
+    if (!translateErrors([&] { return serializer->write(node, output.get()); }))
+        QUORVEL_THROW(ParseError, "The document cannot be written");
+}
+
+void domToBuffer(DOMNode const* node, std::u16string& buffer, EncodingType encoding)
+{
+    BufferFormatTarget target(buffer);
+    domToTarget(node, target, encoding);
+}
+
+void domToFile(DOMNode const* node, wchar_t const* path, EncodingType encoding)
+{
+    DataIO::File::FileDataSink sink(path, false, -1);
+    FileFormatTarget target(sink);
+    domToTarget(node, target, encoding);
+    if (!sink.flush())
+        QUORVEL_THROW(IOError, Platform::withLastError(L"Error writing to file. "));
+}
+
+void domToString(DOMNode const* node, std::wstring& out)
+{
+    std::u16string text;
+    domToBuffer(node, text, EncodingType::UTF16);
+    utf16ToWstring(text.c_str(), out);
+}
+
+DOMElement* createXmlDocument(char16_t const* prefix, char16_t const* namespaceURI, std::wstring const& suffix)
+{
+    Initializer::instance();
+    DOMImplementation& implementation = *DOMImplementationRegistry::getDOMImplementation(u"Core");
+    std::u16string const name = prefix + std::u16string(UnicodeString(suffix.c_str()).utf16());
+    DOMElement* const root = implementation.createDocument(namespaceURI, name.c_str(), nullptr)->getDocumentElement();
+    root->setAttributeNS(XMLUni::fgXMLNSURIName, (std::u16string(u"xmlns:") + prefix).c_str(), namespaceURI);
+    return root;
+}
+
+} // namespace Quorvel::XMLUtils

@@ -1,0 +1,25 @@
+#include <Quorvel/XMLUtils/Initializer.h>
+
+#include <Quorvel/XMLUtils/XPathImplementation.h>
+
+#include <xercesc/util/PlatformUtils.hpp>
+
+namespace Quorvel::XMLUtils {
+
+Initializer& Initializer::instance()
+{
+    static Initializer initializer;
+    return initializer;
+}
+
+Initializer::Initializer()
+{
+    xercesc::XMLPlatformUtils::Initialize();
+    xpathImplementation_ = &registerXPathImplementation();
+}
+
+Initializer::~Initializer() { xercesc::XMLPlatformUtils::Terminate(); }
+
+xercesc::MemoryManager* Initializer::defaultMemoryManager() const { return xercesc::XMLPlatformUtils::fgMemoryManager; }
+
+} // namespace Quorvel::XMLUtils

@@ -1,0 +1,135 @@
+#include <Quorvel/XMLUtils/XPathImplementation.h>
+
+#include <Quorvel/Utils/ClassAllocation.h>
+#include <Quorvel/XMLUtils/XPath.h>
+
+#include <xercesc/dom/impl/DOMDocumentImpl.hpp>
+#include <xercesc/dom/impl/DOMImplementationImpl.hpp>
+#include <xercesc/parsers/DOMLSParserImpl.hpp>
+
+#include <string_view>
+
+namespace Quorvel::XMLUtils {
+
+using namespace xercesc;
+
+namespace {
+
+constexpr char16_t FEATURE[] = u"XPath2 3.0";
+
+/// The nodes that an expression selected. All of its types work alike; the first one begins at the first node.
+class Result : public DOMXPathResult {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    Result(std::vector<DOMNode*> nodes, ResultType type) : nodes_(std::move(nodes)), type_(type)
+    {
+        if (type == FIRST_RESULT_TYPE)
+            iterateNext();
+    }
+
+    void release() override { delete this; }
+
+    ResultType getResultType() const override { return type_; }
+    bool isNode() const override { return current_; }
+    DOMNode* getNodeValue() const override
+    {
+        if (!current_)
+            fail(DOMXPathException::NO_RESULT_ERROR);
+        return current_;
+    }
+    bool iterateNext() override { return snapshotItem(next_++); }
+    bool getInvalidIteratorState() const override { return false; }
+    bool snapshotItem(XMLSize_t index) override
+    {
+        current_ = index < nodes_.size() ? nodes_[index] : nullptr;
+        return current_;
+    }
+    XMLSize_t getSnapshotLength() const override { return nodes_.size(); }
+
+    DOMTypeInfo const* getTypeInfo() const override { return nullptr; }
+    bool getBooleanValue() const override { fail(DOMXPathException::TYPE_ERR); }
+    int getIntegerValue() const override { fail(DOMXPathException::TYPE_ERR); }
+    double getNumberValue() const override { fail(DOMXPathException::TYPE_ERR); }
+    XMLCh const* getStringValue() const override { fail(DOMXPathException::TYPE_ERR); }
+
+private:
+    [[noreturn]] static void fail(short code) { throw DOMXPathException(code, 0, XMLPlatformUtils::fgMemoryManager); }
+
+    std::vector<DOMNode*> const nodes_;
+    ResultType const type_;
+    DOMNode* current_ = nullptr;
+    std::size_t next_ = 0;
+};
+
+class Expression : public DOMXPathExpression {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    Expression(XMLCh const* text, DOMXPathNSResolver const* resolver) : path_(text, resolver) {}
+
+    void release() override { delete this; }
+
+    DOMXPathResult* evaluate(
+        DOMNode const* context, DOMXPathResult::ResultType type, DOMXPathResult* replaced) const override
+    {
+        std::size_t const limit = type == DOMXPathResult::FIRST_RESULT_TYPE ? 1 : XPath::ALL;
+        auto* const result = new Result(path_.select(const_cast<DOMNode&>(*context), limit), type);
+        if (replaced)
+            replaced->release();
+        return result;
+    }
+
+private:
+    XPath const path_;
+};
+
+class Document : public DOMDocumentImpl {
+public:
+    using DOMDocumentImpl::DOMDocumentImpl;
+
+    DOMXPathExpression* createExpression(XMLCh const* text, DOMXPathNSResolver const* resolver) override
+    {
+        return new Expression(text, resolver);
+    }
+
+    DOMXPathResult* evaluate(XMLCh const* text, DOMNode const* context, DOMXPathNSResolver const* resolver,
+        DOMXPathResult::ResultType type, DOMXPathResult* replaced) override
+    {
+        return Expression(text, resolver).evaluate(context, type, replaced);
+    }
+};
+
+/// What Xerces does, with documents of our own. As a source it answers to its own feature only, so that "LS" and "Core"
+/// stay with Xerces.
+class Implementation : public DOMImplementationImpl {
+public:
+    DOMDocument* createDocument(MemoryManager* manager) override { return new (manager) Document(this, manager); }
+    DOMDocument* createDocument(
+        XMLCh const* uri, XMLCh const* name, DOMDocumentType* type, MemoryManager* manager) override
+    {
+        return new (manager) Document(uri, name, type, this, manager);
+    }
+    DOMLSParser* createLSParser(
+        DOMImplementationLSMode, XMLCh const*, MemoryManager* manager, XMLGrammarPool* grammars) override
+    {
+        auto* const parser = new (manager) DOMLSParserImpl(nullptr, manager, grammars);
+        parser->useImplementation(FEATURE);
+        return parser;
+    }
+    DOMImplementation* getDOMImplementation(XMLCh const* features) const override
+    {
+        return std::u16string_view(features) == FEATURE ? const_cast<Implementation*>(this) : nullptr;
+    }
+};
+
+} // namespace
+
+DOMImplementation& registerXPathImplementation()
+{
+    static Implementation implementation;
+    DOMImplementationRegistry::addSource(&implementation);
+    return implementation;
+}
+
+} // namespace Quorvel::XMLUtils

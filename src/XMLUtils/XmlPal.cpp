@@ -1,0 +1,56 @@
+#include <Quorvel/XMLUtils/XmlPal.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Text.h>
+#include <Quorvel/XMLUtils/UnicodeString.h>
+#include <Quorvel/XMLUtils/XPath.h>
+
+#include <xercesc/dom/DOMException.hpp>
+#include <xercesc/sax/SAXException.hpp>
+#include <xercesc/util/UTFDataFormatException.hpp>
+
+#include <typeinfo>
+
+namespace Quorvel::XMLUtils {
+
+namespace {
+
+[[noreturn]] void throwParseError(std::wstring message, char16_t const* text, std::wstring const& end = L"")
+{
+    message += L": ";
+    if (text)
+        utf16ToWstring(text, message);
+    QUORVEL_THROW(ParseError, message + end);
+}
+
+template <typename Exception>
+[[noreturn]] void throwParseError(Exception const& exception)
+{
+    throwParseError(Utils::stringToWstring(typeid(Exception).name()), exception.getMessage());
+}
+
+} // namespace
+
+void throwTranslated()
+{
+    try {
+        throw;
+    } catch (XPathError const& error) {
+        throwParseError(L"XQillaException:", error.message.c_str());
+    } catch (xercesc::DOMException const& exception) {
+        throwParseError(L"DOMException:", exception.getMessage(), L"(" + std::to_wstring(exception.code) + L")");
+    } catch (xercesc::UTFDataFormatException const& exception) {
+        throwParseError(exception);
+    } catch (xercesc::SAXException const& exception) {
+        throwParseError(exception);
+    } catch (xercesc::XMLException const& exception) {
+        throwParseError(exception);
+    } catch (Exceptions::BaseException const&) {
+        throw;
+    } catch (...) {
+        QUORVEL_THROW(ParseError, "Unknown error in Xerces or XQilla");
+    }
+}
+
+} // namespace Quorvel::XMLUtils
