@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
-#include <Quorvel/Exceptions/Exceptions.h>
+#include <Support/Failure.h>
+
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/Types/Numbers.h>
@@ -56,14 +57,9 @@ TEST(MetaMetadataSet, HasOneAttributeForEachLabel)
     Attribute const kept = attribute(first);
     set.addMetaAttribute(attribute(second));
     set.addMetaAttribute(kept);
-    try {
-        set.addMetaAttribute(attribute(first));
-        FAIL();
-    } catch (Exceptions::AlreadySet const& failure) {
-        EXPECT_STREQ(failure.message(),
-            L"A MetaAttribute with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01 already exists in this "
-            L"MetaMetadataSet\n");
-    }
+    EXPECT_EQ(Tests::failureOf([&] { set.addMetaAttribute(attribute(first)); }),
+        L"17 A MetaAttribute with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01 already exists in this "
+        L"MetaMetadataSet\n");
     EXPECT_EQ(set.metaAttributeCount(), 2u);
     EXPECT_EQ(set.metaAttributesBegin()->second.get(), kept.get());
 

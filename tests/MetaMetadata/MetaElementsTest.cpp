@@ -1,5 +1,7 @@
 #include "Fixtures.h"
 
+#include <Support/Failure.h>
+
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/AttributeRequiredStatus.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
@@ -31,12 +33,7 @@ TEST(PropertyMap, HoldsOneValueForEachName)
     wchar_t const* value = L"kept";
     EXPECT_FALSE(map.getOptionalProperty(L"nam", value));
     EXPECT_STREQ(value, L"kept");
-    try {
-        map.getProperty(L"nam");
-        FAIL();
-    } catch (Exceptions::NotFound const& failure) {
-        EXPECT_STREQ(failure.message(), L"Property not found: nam");
-    }
+    EXPECT_EQ(Tests::failureOf([&] { map.getProperty(L"nam"); }), L"31 Property not found: nam");
 }
 
 TEST(AttributeRequiredStatus, ReadsItsOwnTextsOnly)
@@ -56,33 +53,28 @@ TEST(MetaElements, RefuseTypesThatTheirKindDoesNotAdmit)
 {
     struct {
         std::function<void()> make;
-        wchar_t const* message;
+        wchar_t const* failure;
     } const cases[] = {
-        {[] { MetaSimpleElement(label(1), Array); }, L"Tried to create a MetaSimpleElement with dataType: Array"},
+        {[] { MetaSimpleElement(label(1), Array); }, L"19 Tried to create a MetaSimpleElement with dataType: Array"},
         {[] { MetaSimpleElement(label(1), WeakReference); },
-            L"Tried to create a MetaSimpleElement with dataType: WeakReference"},
+            L"19 Tried to create a MetaSimpleElement with dataType: WeakReference"},
         {[] { MetaCollection(label(1), {}, UInt8, Array); },
-            L"Tried to create a MetaCollectionElement derived class with dataType: UInt8"},
+            L"19 Tried to create a MetaCollectionElement derived class with dataType: UInt8"},
         {[] {
              MetaCollection(label(1), {5, 2}, Array, Array);
          },
-            L"Tried to create a MetaCollectionElement derived class with invalid limits: [5;2]"},
+            L"19 Tried to create a MetaCollectionElement derived class with invalid limits: [5;2]"},
         {[] {
              MetaCollection(label(1), {2, 2}, Array, StrongReference);
          },
-            L"Tried to create a MetaCollection with dataSubType: StrongReference"},
-        {[] { MetaReferenceElement(label(1), {}, UL); }, L"Tried to create a MetaReferenceElement with dataType: UL"},
+            L"19 Tried to create a MetaCollection with dataSubType: StrongReference"},
+        {[] { MetaReferenceElement(label(1), {}, UL); },
+            L"19 Tried to create a MetaReferenceElement with dataType: UL"},
         {[] { MetaReferenceCollection(label(1), {}, {}, Batch, UInt8); },
-            L"Tried to create a MetaReferenceCollection with dataType: UInt8"},
+            L"19 Tried to create a MetaReferenceCollection with dataType: UInt8"},
     };
-    for (auto const& [make, message] : cases) {
-        try {
-            make();
-            ADD_FAILURE() << "built in spite of: " << message;
-        } catch (Exceptions::InvalidMetaElement const& failure) {
-            EXPECT_STREQ(failure.message(), message);
-        }
-    }
+    for (auto const& [make, failure] : cases)
+        EXPECT_EQ(Tests::failureOf(make), failure);
 }
 
 TEST(MetaElements, AreComparedByAllButTheirEnumeration)
