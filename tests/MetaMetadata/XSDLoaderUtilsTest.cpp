@@ -97,8 +97,10 @@ TEST(XSDLoaderUtils, RefuseTextsThatLackSomething)
         {RGBALayout, Unknown, L"{{82,8},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0}}",
             L"16 Cannot set in this index"},
     };
-    for (auto const& [type, subType, text, failure] : cases)
-        EXPECT_EQ(Tests::failureOf([&] { XSDLoaderUtils::resolveDataType(type, subType, text); }), failure);
+    for (auto const& value : cases) {
+        EXPECT_EQ(Tests::failureOf([&] { XSDLoaderUtils::resolveDataType(value.type, value.subType, value.text); }),
+            value.failure);
+    }
     EXPECT_EQ(Tests::failureOf([] { XSDLoaderUtils::validateULDesignator(L"06.0e"); }), L"25 06.0e");
 }
 
