@@ -1,0 +1,51 @@
+#pragma once
+
+#include <Quorvel/Metadata/Structural/GenericPictureEssenceDescriptor.h>
+
+namespace Quorvel::Metadata::Structural {
+
+/// Describes pictures of luma and colour difference samples.
+class CDCIEssenceDescriptor : public GenericPictureEssenceDescriptor {
+public:
+    using GenericPictureEssenceDescriptor::GenericPictureEssenceDescriptor;
+    CDCIEssenceDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
+
+    /// Bits per sample.
+    Types::UInt32 const* componentDepth() const;
+    void componentDepth(Types::UInt32 const* value);
+
+    /// How many luma samples there are for each colour difference sample.
+    Types::UInt32 const* horizontalSubsampling() const;
+    void horizontalSubsampling(Types::UInt32 const* value);
+    Types::UInt32 const* verticalSubsampling() const;
+    void verticalSubsampling(Types::UInt32 const* value);
+
+    /// Where the colour difference samples lie between the luma samples.
+    Types::UInt8 const* colorSiting() const;
+    void colorSiting(Types::UInt8 const* value);
+
+    /// Whether luma comes before colour difference.
+    Types::Boolean const* reversedByteOrder() const;
+    void reversedByteOrder(Types::Boolean const* value);
+
+    /// Bits by which each pixel is filled up.
+    Types::Int16 const* paddingBits() const;
+    void paddingBits(Types::Int16 const* value);
+
+    /// Bits per alpha sample.
+    Types::UInt32 const* alphaSampleDepth() const;
+    void alphaSampleDepth(Types::UInt32 const* value);
+
+    /// The luma samples of black and of white, and the number of colour difference levels.
+    Types::UInt32 const* blackRefLevel() const;
+    void blackRefLevel(Types::UInt32 const* value);
+    Types::UInt32 const* whiteRefLevel() const;
+    void whiteRefLevel(Types::UInt32 const* value);
+    Types::UInt32 const* colorRange() const;
+    void colorRange(Types::UInt32 const* value);
+
+    void accept(Metadata::Visitors::MetadataSetVisitor& visitor) const override;
+    void accept(Metadata::Visitors::NonConstMetadataSetVisitor& visitor) override;
+};
+
+} // namespace Quorvel::Metadata::Structural

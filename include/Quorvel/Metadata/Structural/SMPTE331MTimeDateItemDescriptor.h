@@ -1,0 +1,28 @@
+#pragma once
+
+#include <Quorvel/Metadata/Structural/FileDescriptor.h>
+
+namespace Quorvel::Metadata::Structural {
+
+/// Describes the time and date stamps of a content package.
+class SMPTE331MTimeDateItemDescriptor : public FileDescriptor {
+public:
+    SMPTE331MTimeDateItemDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
+
+    Types::Rational const* dateTimeRate() const;
+    void dateTimeRate(Types::Rational const* value);
+    Types::Boolean const* dateTimeDropFrame() const;
+    void dateTimeDropFrame(Types::Boolean const* value);
+
+    /// Whether they are part of other essence.
+    Types::Boolean const* dateTimeEmbeded() const;
+    void dateTimeEmbeded(Types::Boolean const* value);
+
+    Types::UniversalLabel const* dateTimeKind() const;
+    void dateTimeKind(Types::UniversalLabel const* value);
+
+    void accept(Metadata::Visitors::MetadataSetVisitor& visitor) const override;
+    void accept(Metadata::Visitors::NonConstMetadataSetVisitor& visitor) override;
+};
+
+} // namespace Quorvel::Metadata::Structural

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <Quorvel/Metadata/Structural/TrackableMetadataSet.h>
+
+namespace Quorvel::Metadata::Structural {
+
+/// A track of a package: its identity, its name and the sequence that it owns.
+class Track : public TrackableMetadataSet {
+public:
+    using TrackableMetadataSet::TrackableMetadataSet;
+
+    /// Unique within the package.
+    virtual Types::UInt32 const* trackID() const;
+    virtual void trackID(Types::UInt32 const* value);
+
+    /// Ties the track of a source package to the essence elements in the file: the last four bytes of their keys.
+    /// Otherwise 0.
+    virtual Types::UInt32 const* trackNumber() const;
+    virtual void trackNumber(Types::UInt32 const* value);
+
+    virtual Types::UTF16String const* trackName() const;
+    virtual void trackName(Types::UTF16String const* value);
+
+    virtual Sequence* sequence() const;
+    void sequence(Sequence const* sequence);
+
+    void accept(Metadata::Visitors::MetadataSetVisitor& visitor) const override;
+    void accept(Metadata::Visitors::NonConstMetadataSetVisitor& visitor) override;
+};
+
+} // namespace Quorvel::Metadata::Structural
