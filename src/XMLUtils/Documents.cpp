@@ -3,6 +3,7 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/LastError.h>
+#include <Quorvel/Platform/Text.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Initializer.h>
 #include <Quorvel/XMLUtils/Released.h>
@@ -19,6 +20,7 @@
 #include <xercesc/util/XMLUni.hpp>
 
 #include <cstring>
+#include <filesystem>
 
 namespace Quorvel::XMLUtils {
 
@@ -160,6 +162,9 @@ DOMDocument* loadDocumentFromFile(wchar_t const* path)
 
 DOMDocument* loadDocumentFromFile(wchar_t const* path, DOMLSParser& parser)
 {
+    std::error_code error;
+    if (std::filesystem::is_directory(Platform::wstringToString(path), error)) // Xerces leaks memory when it reads one
+        return nullptr;
     return load(parser, [&] { return parser.parseURI(UnicodeString(path).utf16()); });
 }
 

@@ -1,0 +1,49 @@
+#include <Quorvel/XMLUtils/XmlPal.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/XMLUtils/Initializer.h>
+#include <Quorvel/XMLUtils/XPath.h>
+
+#include <Support/Failure.h>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <xercesc/sax/SAXException.hpp>
+#include <xercesc/util/RuntimeException.hpp>
+
+#include <new>
+
+using namespace Quorvel::XMLUtils;
+using Quorvel::Tests::failureOf;
+using testing::StartsWith;
+
+namespace {
+
+template <typename Exception>
+std::wstring translated(Exception const& exception)
+{
+    return failureOf([&] { translateErrors([&] { throw exception; }); });
+}
+
+TEST(XmlPal, MakesParseErrorsOfForeignExceptions)
+{
+    using namespace xercesc;
+    MemoryManager* const memory = Initializer::instance().defaultMemoryManager();
+    EXPECT_EQ(translated(XPathError{u"why"}), L"33 XQillaException:: why");
+    EXPECT_EQ(translated(SAXException(u"why")), L"33 N11xercesc_3_212SAXExceptionE: why");
+    EXPECT_THAT(translated(RuntimeException("", 0, XMLExcepts::Str_ZeroSizedTargetBuf, memory)),
+        StartsWith(L"33 N11xercesc_3_212XMLExceptionE: "));
+    std::wstring const domError = translated(DOMException(DOMException::NOT_FOUND_ERR, 0, memory));
+    EXPECT_THAT(domError, StartsWith(L"33 DOMException:: "));
+    EXPECT_THAT(domError, testing::EndsWith(L"(8)"));
+    EXPECT_EQ(translated(std::bad_alloc()), L"33 Unknown error in Xerces or XQilla");
+}
+
+TEST(XmlPal, LeavesTheRestAlone)
+{
+    EXPECT_EQ(translated(Quorvel::Exceptions::InvalidValue("why", "", 0)), L"16 why");
+    EXPECT_EQ(translateErrors([] { return 7; }), 7);
+}
+
+} // namespace
