@@ -1,8 +1,8 @@
 #include "Fixtures.h"
 
+#include <Support/Bytes.h>
 #include <Support/Failure.h>
 #include <Support/TemporaryFolder.h>
-#include <Types/Bytes.h>
 
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
@@ -19,7 +19,7 @@
 using namespace Quorvel;
 using namespace Quorvel::MetaMetadata;
 using namespace Quorvel::Types::Identifiers;
-using Test::Bytes;
+using Tests::Bytes;
 
 namespace {
 
@@ -123,7 +123,7 @@ TEST(BinaryWriter, WritesWhatTheLoaderReads)
 
     auto const attribute = dictionary.find(key(1))->findMetaAttribute(label(2));
     ASSERT_TRUE(attribute);
-    EXPECT_EQ(Quorvel::Test::written(*attribute->getDistinguishedValue()), (Bytes{0, 0, 0, 1, 0, 0, 0, 1, 9}));
+    EXPECT_EQ(Tests::written(*attribute->getDistinguishedValue()), (Bytes{0, 0, 0, 1, 0, 0, 0, 1, 9}));
 }
 
 TEST(BinaryWriter, RefusesWhatItsLengthFieldsCannotHold)

@@ -1,5 +1,5 @@
+#include <Support/Bytes.h>
 #include <Support/Failure.h>
-#include <Types/Bytes.h>
 
 #include <Quorvel/MetaMetadata/Loading/XSDLoaderUtils.h>
 #include <Quorvel/Types/Values.h>
@@ -9,8 +9,8 @@
 using namespace Quorvel;
 using namespace Quorvel::MetaMetadata::Loading;
 using namespace Quorvel::Types::Identifiers;
-using Test::Bytes;
 using testing::ElementsAre;
+using Tests::Bytes;
 
 namespace {
 
@@ -23,7 +23,7 @@ std::vector<std::wstring> itemsOf(std::wstring const& text)
 
 Bytes valueOf(Identifier type, std::wstring const& text, Identifier subType = Unknown)
 {
-    return Test::written(*XSDLoaderUtils::resolveDataType(type, subType, text));
+    return Tests::written(*XSDLoaderUtils::resolveDataType(type, subType, text));
 }
 
 TEST(XSDLoaderUtils, SplitNamesAtTheFirstColon)

@@ -1,4 +1,5 @@
-#include "Bytes.h"
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
@@ -12,22 +13,17 @@
 
 using namespace Quorvel;
 using namespace Quorvel::Types;
-using namespace Quorvel::Test;
+using namespace Quorvel::Tests;
 
 namespace {
 
-/// The message of the failure to make a T from a value that claims `claimed` bytes and has those given.
+/// The failure to make a T from a value that claims `claimed` bytes and has those given.
 template <typename T>
 std::wstring failure(Bytes const& bytes, std::uint64_t claimed)
 {
     DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
     KLV::Value value(source, claimed);
-    try {
-        T{value};
-        return L"none";
-    } catch (Exceptions::BaseException const& exception) {
-        return exception.message();
-    }
+    return failureOf([&] { T{value}; });
 }
 
 TEST(OpaqueValues, AreOrderedByTheirBytes)
@@ -45,8 +41,8 @@ TEST(OpaqueValues, AreOrderedByTheirBytes)
 
 TEST(OpaqueValues, TakeOnlyWhatIsThere)
 {
-    std::wstring const tooLong = L"Type size exceeded when converting from unsigned value.";
-    EXPECT_EQ(failure<DataStream>({1, 2, 3}, 0xFFFF'FFFF), L"Invalid data size in Value");
+    std::wstring const tooLong = L"39 Type size exceeded when converting from unsigned value.";
+    EXPECT_EQ(failure<DataStream>({1, 2, 3}, 0xFFFF'FFFF), L"39 Invalid data size in Value");
     EXPECT_EQ(failure<DataStream>({1, 2, 3}, 0x1'0000'0000), tooLong);
     EXPECT_EQ(failure<ISO7String>({1, 2, 3}, 0x1'0000'0000), tooLong);
     EXPECT_EQ(failure<UTF8String>({1, 2, 3}, 0x1'0000), tooLong);
@@ -98,7 +94,7 @@ TEST(Strings, OfUnitsKeepTheirBytes)
     EXPECT_STREQ(assigned.value(), L"ab");
 
     EXPECT_EQ(failure<UTF16String>({0, 'a', 'b'}, 3),
-        L"source.remaining () % sizeof (Platform::UInt16) == 0: UTF-16 data must have a even number of bytes.");
+        L"39 source.remaining () % sizeof (Platform::UInt16) == 0: UTF-16 data must have a even number of bytes.");
     EXPECT_STREQ(read<UTF8String>({0, 'a', 'b'}).value(), L"a\u6200");
 }
 
@@ -170,9 +166,9 @@ TEST(J2K, RefusesWhatIsTooShort)
 {
     std::uint8_t const bytes[9] = {};
     EXPECT_EQ(failure<J2KCodingStyleDefault>(Bytes(9), 9),
-        L"source.remaining () >= MINIMUM_J2KCODINGSTYLEDEFAULT_SIZE: J2KCodingStyleDefault size is smaller than "
+        L"16 source.remaining () >= MINIMUM_J2KCODINGSTYLEDEFAULT_SIZE: J2KCodingStyleDefault size is smaller than "
         L"required. J2KCodingStyleDefault must be at least 10 bytes.");
-    EXPECT_EQ(failure<J2KCodingStyleDefault>(Bytes(9), 10), L"Invalid data size in Value");
+    EXPECT_EQ(failure<J2KCodingStyleDefault>(Bytes(9), 10), L"39 Invalid data size in Value");
     EXPECT_THROW(J2KCodingStyleDefault(1, 2, bytes, 4), Exceptions::InvalidValue);
     EXPECT_THROW(J2KQuantisationDefault(1, bytes, 0), Exceptions::InvalidValue);
 }

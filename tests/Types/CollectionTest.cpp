@@ -1,4 +1,5 @@
-#include "Bytes.h"
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
@@ -10,21 +11,11 @@
 
 using namespace Quorvel;
 using namespace Quorvel::Types;
-using namespace Quorvel::Test;
+using namespace Quorvel::Tests;
 
 namespace {
 
 std::unique_ptr<SimpleDataType> number(unsigned short value) { return std::make_unique<UInt16>(value); }
-
-std::wstring failure(auto const& action)
-{
-    try {
-        action();
-        return L"none";
-    } catch (Exceptions::BaseException const& exception) {
-        return exception.message();
-    }
-}
 
 TEST(Collection, RefusesWhatIsNoCollectionAndKeepsItsBytes)
 {
@@ -75,9 +66,9 @@ TEST(Collection, KeepsItsElementsOfOneSize)
     EXPECT_EQ(written(batch), Bytes(8));
     batch.append(number(1));
     EXPECT_EQ(batch.elementSize(), 2u);
-    EXPECT_EQ(failure([&] { batch.append(std::make_unique<UInt8>(1)); }), L"Appending an invalid element");
+    EXPECT_EQ(failureOf([&] { batch.append(std::make_unique<UInt8>(1)); }), L"6 Appending an invalid element");
     EXPECT_EQ(
-        failure([&] { Batch(0).append(std::make_unique<Unknown>(nullptr, 0)); }), L"Appending an invalid element");
+        failureOf([&] { Batch(0).append(std::make_unique<Unknown>(nullptr, 0)); }), L"6 Appending an invalid element");
     EXPECT_THROW(batch.append(nullptr), Exceptions::InvalidElement);
     EXPECT_EQ(written(batch), (Bytes{0, 0, 0, 1, 0, 0, 0, 2, 0, 1}));
 }
@@ -91,10 +82,11 @@ TEST(Collection, InsertsAndRemoves)
     array.insertAt(3, number(4));
     array.remove(1);
     EXPECT_EQ(written(array), (Bytes{0, 0, 0, 3, 0, 0, 0, 2, 0, 1, 0, 3, 0, 4}));
-    EXPECT_EQ(failure([&] { array.insertAt(4, number(0)); }), L"Trying to insert an element past the end of the data");
-    EXPECT_EQ(failure([&] { Array(0).insertAt(0, number(0)); }), L"Trying to insert an invalid element");
-    EXPECT_EQ(failure([&] { array.remove(3); }), L"Trying to remove an element beyond the end of data");
-    EXPECT_EQ(failure([&] { array.at(3); }), L"Exceptions::IndexOutOfBounds");
+    EXPECT_EQ(
+        failureOf([&] { array.insertAt(4, number(0)); }), L"4 Trying to insert an element past the end of the data");
+    EXPECT_EQ(failureOf([&] { Array(0).insertAt(0, number(0)); }), L"6 Trying to insert an invalid element");
+    EXPECT_EQ(failureOf([&] { array.remove(3); }), L"4 Trying to remove an element beyond the end of data");
+    EXPECT_EQ(failureOf([&] { array.at(3); }), L"4 Exceptions::IndexOutOfBounds");
 }
 
 TEST(Collection, KeepsTheElementSizeOfTheFile)
@@ -118,7 +110,7 @@ TEST(Collection, IsAssignedWholeOrNotAtAll)
 
     Batch bytes(1);
     bytes.append(std::make_unique<UInt8>(5));
-    EXPECT_EQ(failure([&] { bytes = source; }), L"Appending an invalid element");
+    EXPECT_EQ(failureOf([&] { bytes = source; }), L"6 Appending an invalid element");
     EXPECT_EQ(written(bytes), (Bytes{0, 0, 0, 1, 0, 0, 0, 1, 5}));
 }
 

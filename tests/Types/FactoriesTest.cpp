@@ -1,3 +1,5 @@
+#include <Support/Failure.h>
+
 #include <Quorvel/ByteCoders/BCDCoder.h>
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/Exceptions/Exceptions.h>
@@ -18,6 +20,7 @@ using namespace Quorvel;
 using namespace Quorvel::Types;
 using namespace Quorvel::Types::Factories::UID;
 using Factories::TimeStamp::getCurrentDate;
+using Tests::failureOf;
 
 namespace {
 
@@ -25,16 +28,6 @@ UMID32 umid(int materialNumberType, int instanceNumberType = 2, int version = 1,
 {
     return generateBasicUMID(MATERIAL_MIXED, static_cast<MaterialNumberType>(materialNumberType),
         static_cast<InstanceNumberType>(instanceNumberType), static_cast<TimeSnapVersion>(version), value);
-}
-
-std::wstring failure(auto const& generate)
-{
-    try {
-        generate();
-        return L"none";
-    } catch (Exceptions::BaseException const& exception) {
-        return std::to_wstring(exception.errorCode()) + L" " + exception.message();
-    }
 }
 
 std::wstring dotted(auto const& identifier) { return identifier.toString(DOTTED_HEXADECIMAL_REPRESENTATION); }
@@ -105,16 +98,16 @@ TEST(UIDFactories, RefuseWhatTheyCannotMake)
         std::wstring failure;
         std::wstring expected;
     } const cases[] = {
-        {failure([] { generateUUID(TIME_SNAP_VERSION_2); }),
+        {failureOf([] { generateUUID(TIME_SNAP_VERSION_2); }),
             L"37 setUUIDTimeSnap:: TIME_SNAP_VERSION_2 not implemented: use TIME_SNAP_VERSION_1"},
-        {failure([] { umid(0x20, 2, 3); }),
+        {failureOf([] { umid(0x20, 2, 3); }),
             L"37 setUUIDTimeSnap:: TIME_SNAP_VERSION_3 not implemented: use TIME_SNAP_VERSION_1"},
-        {failure([] { generateUUID(static_cast<TimeSnapVersion>(5)); }),
+        {failureOf([] { generateUUID(static_cast<TimeSnapVersion>(5)); }),
             L"1 setUUIDTimeSnap:: TIME_SNAP_VERSION_ other not implemented: use TIME_SNAP_VERSION_1"},
-        {failure([] { umid(0x10, 2, 3); }), L"none"},
-        {failure([] { umid(0x30); }), L"37 setMaterialNumber:: MNMI_MASKED not implemented: use other type"},
-        {failure([] { umid(0x11); }), L"1 setMaterialNumber:: default not implemented: use other type"},
-        {failure([] { umid(0x11, 4); }), L"1 Not defined. Please use other method for InstanceNumber generation."},
+        {failureOf([] { umid(0x10, 2, 3); }), L""},
+        {failureOf([] { umid(0x30); }), L"37 setMaterialNumber:: MNMI_MASKED not implemented: use other type"},
+        {failureOf([] { umid(0x11); }), L"1 setMaterialNumber:: default not implemented: use other type"},
+        {failureOf([] { umid(0x11, 4); }), L"1 Not defined. Please use other method for InstanceNumber generation."},
     };
     for (auto const& [failure, expected] : cases)
         EXPECT_EQ(failure, expected);

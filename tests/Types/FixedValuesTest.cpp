@@ -1,4 +1,5 @@
-#include "Bytes.h"
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Types/Numbers.h>
@@ -13,22 +14,12 @@
 
 using namespace Quorvel;
 using namespace Quorvel::Types;
-using namespace Quorvel::Test;
+using namespace Quorvel::Tests;
 
 namespace {
 
 constexpr int MIN = std::numeric_limits<int>::min();
 constexpr int MAX = std::numeric_limits<int>::max();
-
-std::wstring failure(auto const& action)
-{
-    try {
-        action();
-        return L"none";
-    } catch (Exceptions::BaseException const& exception) {
-        return exception.message();
-    }
-}
 
 TEST(Numbers, AreBigEndianAndOrderedByTheirSign)
 {
@@ -91,9 +82,9 @@ TEST(Rational, RefusesToCalculateWhatHasNoValue)
 {
     Rational value(MAX, 1);
     std::wstring const undefined = L"Operation with undefined value.";
-    EXPECT_EQ(failure([&] { value += Rational(1, 0); }), L"r.isUndefined () == false: " + undefined);
-    EXPECT_EQ(failure([&] { Rational(1, 0) / Rational(0, 1); }), L"this -> isUndefined () == false: " + undefined);
-    EXPECT_EQ(failure([&] { value /= Rational(0, 3); }), L"r_num != 0: Division by 0.");
+    EXPECT_EQ(failureOf([&] { value += Rational(1, 0); }), L"8 r.isUndefined () == false: " + undefined);
+    EXPECT_EQ(failureOf([&] { Rational(1, 0) / Rational(0, 1); }), L"8 this -> isUndefined () == false: " + undefined);
+    EXPECT_EQ(failureOf([&] { value /= Rational(0, 3); }), L"8 r_num != 0: Division by 0.");
     EXPECT_THROW(value += Rational(1, 1), Exceptions::InvalidFormat);
     EXPECT_THROW(Rational(MIN, 1) / Rational(-1, 1), Exceptions::InvalidFormat);
     EXPECT_EQ(written(value), written(Rational(MAX, 1)));
@@ -143,10 +134,10 @@ TEST(Timestamp, CountsMillisecondsInSteps)
 
 TEST(Timestamp, RefusesFieldsOutOfRange)
 {
-    EXPECT_EQ(failure([] { Timestamp(2003, 13, 1, 24, 0, 0, std::uint8_t{0}); }),
-        L"hour < 24: Invalid Time: Hour must be smaller than 24");
-    EXPECT_EQ(failure([] { Timestamp(2003, 1, 1, 0, 60, 0, std::uint16_t{1000}); }),
-        L"milliSecond < 1000: Invalid Time: Millisecond must be smaller than 1000");
+    EXPECT_EQ(failureOf([] { Timestamp(2003, 13, 1, 24, 0, 0, std::uint8_t{0}); }),
+        L"16 hour < 24: Invalid Time: Hour must be smaller than 24");
+    EXPECT_EQ(failureOf([] { Timestamp(2003, 1, 1, 0, 60, 0, std::uint16_t{1000}); }),
+        L"16 milliSecond < 1000: Invalid Time: Millisecond must be smaller than 1000");
 }
 
 TEST(Timestamp, ReadsTexts)
@@ -164,8 +155,8 @@ TEST(Timestamp, ReadsTexts)
     EXPECT_EQ(bytesFrom(L"2003-01-01 01:00"), (Bytes{0, 1, 1, 1, 1, 1, 1, 1}));
 
     Timestamp stamp(1, 1, 1, 1, 1, 1, std::uint8_t{1});
-    EXPECT_EQ(failure([&] { stamp.setFromString(L"2003-01-01 01:00:00.250"); }),
-        L"mSec4 < 250: Invalid Time: Millisecond must be smaller than 250");
+    EXPECT_EQ(failureOf([&] { stamp.setFromString(L"2003-01-01 01:00:00.250"); }),
+        L"16 mSec4 < 250: Invalid Time: Millisecond must be smaller than 250");
     EXPECT_THROW(stamp.setFromString(L"2003-257-01 01:00:00.0"), Exceptions::InvalidValue);
     EXPECT_THROW(stamp.setFromString(L"4294969299-01-01 01:00:00.0"), Exceptions::InvalidValue);
     EXPECT_EQ(written(stamp), (Bytes{0, 1, 1, 1, 1, 1, 1, 1}));

@@ -1,4 +1,4 @@
-#include "Bytes.h"
+#include <Support/Bytes.h>
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
@@ -11,7 +11,7 @@
 
 using namespace Quorvel;
 using namespace Quorvel::Types;
-using namespace Quorvel::Test;
+using namespace Quorvel::Tests;
 using Factories::BaseTypeFactory;
 using Identifiers::Identifier;
 

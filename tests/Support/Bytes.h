@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-namespace Quorvel::Test {
+namespace Quorvel::Tests {
 
 using Bytes = std::vector<std::uint8_t>;
 
@@ -28,4 +28,4 @@ inline Bytes written(Types::BaseType const& value)
     return {sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()};
 }
 
-} // namespace Quorvel::Test
+} // namespace Quorvel::Tests
