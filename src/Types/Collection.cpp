@@ -161,7 +161,7 @@ SimpleDataType& Collection::at(unsigned int index)
     return const_cast<SimpleDataType&>(std::as_const(*this).at(index));
 }
 
-void Collection::append(std::unique_ptr<SimpleDataType> element)
+void Collection::checkAppend(SimpleDataType const* element) const
 {
     if (!element)
         QUORVEL_THROW(InvalidElement, "Appending no element");
@@ -169,8 +169,13 @@ void Collection::append(std::unique_ptr<SimpleDataType> element)
     bool const first = elements_.empty() && elementSize_ == 0;
     if (size == 0 || (size != elementSize_ && !first))
         QUORVEL_THROW(InvalidElement, "Appending an invalid element");
+}
+
+void Collection::append(std::unique_ptr<SimpleDataType> element)
+{
+    checkAppend(element.get());
     elements_.push_back(std::move(element));
-    elementSize_ = static_cast<std::uint32_t>(size);
+    elementSize_ = static_cast<std::uint32_t>(elements_.back()->serializedSize());
 }
 
 void Collection::remove(unsigned int index)
@@ -185,13 +190,18 @@ Array Array::operator=(Array const& other)
     return *this;
 }
 
-void Array::insertAt(std::uint32_t index, std::unique_ptr<SimpleDataType> element)
+void Array::checkInsertAt(std::uint32_t index, SimpleDataType const* element) const
 {
     if (!element)
         QUORVEL_THROW(InvalidElement, "Trying to insert no element");
     if (element->serializedSize() != elementSize())
         QUORVEL_THROW(InvalidElement, "Trying to insert an invalid element");
     checkIndex(index, elements_.size() + 1, "Trying to insert an element past the end of the data");
+}
+
+void Array::insertAt(std::uint32_t index, std::unique_ptr<SimpleDataType> element)
+{
+    checkInsertAt(index, element.get());
     elements_.insert(elements_.begin() + index, std::move(element));
 }
 

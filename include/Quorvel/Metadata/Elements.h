@@ -27,7 +27,7 @@ protected:
     using Element::Element;
 
     void copyValue(SingleElement const& other);
-    void setVerified(std::unique_ptr<Types::SimpleDataType> value, bool force);
+    void verify(Types::SimpleDataType const* value, bool force) const;
 
 private:
     void tellUpdated(MetadataSetOwner& owner, Types::BaseType const& newValue) final;
@@ -53,14 +53,15 @@ protected:
 
     void copyValue(ListElement const& other);
     void insert(unsigned int index, std::unique_ptr<Types::SimpleDataType> item);
+    /// Array or Batch.
+    virtual Types::Identifiers::Identifier listType() const = 0;
 
 private:
     friend struct Metadata::ElementAccess;
 
     void tellUpdated(MetadataSetOwner& owner, Types::BaseType const& newValue) final;
+    void checkItem(Types::SimpleDataType const* item) const;
     void removeUnchecked(unsigned int index);
-    /// Array or Batch.
-    virtual Types::Identifiers::Identifier listType() const = 0;
 };
 
 /// Gives a kind what depends on the class itself.
@@ -79,12 +80,14 @@ public:
     }
 
 protected:
+    using Common = Concrete; // the direct base of the kind
     using Base::Base;
 };
 
 template <typename Self, typename Base, typename V>
 class ConcreteList : public Concrete<Self, Base, V> {
 protected:
+    using Common = ConcreteList;
     using Concrete<Self, Base, V>::Concrete;
 
 private:
@@ -104,7 +107,7 @@ public:
     ~SimpleElement() override;
 
     /// Null leaves the element empty; a property that is required allows that only with `force`.
-    void set(std::unique_ptr<Types::SimpleDataType> value, bool force = false) { setVerified(std::move(value), force); }
+    void set(std::unique_ptr<Types::SimpleDataType> value, bool force = false);
 };
 
 /// Refers to one set.
@@ -117,7 +120,7 @@ public:
     /// Null leaves the element empty, even when the property is required. Throws InvalidMetaAttribute for a property
     /// that the set's class does not declare.
     void set(MetadataSet const* target);
-    void set(std::unique_ptr<Types::SimpleDataType> reference) { setVerified(std::move(reference), false); }
+    void set(std::unique_ptr<Types::SimpleDataType> reference);
     void setUnverifiedReference(std::unique_ptr<Types::Reference> reference) { set(std::move(reference)); }
 };
 

@@ -125,6 +125,8 @@ private:
 
     MetadataSet(KLV::Key const& key, MetadataSetOwner* owner) : key_(key), owner_(owner) {}
 
+    std::uint64_t contentSize(bool withInvalid) const;
+
     KLV::Key key_;
     std::uint8_t berLength_ = 4;
     MetaMetadata::MetaMetadataSet const* metaMetadataSet_ = nullptr;

@@ -29,15 +29,19 @@ public:
     /// Throws InvalidLocalTag when all are used.
     Types::LocalTag const* findOrGenerate(Types::UniversalLabel const& label);
 
-    /// What a tag stands for.
     struct Resolution {
         Types::UniversalLabel const* label;            ///< null when there is none
-        MetaMetadata::UnknownAttribute::Reason reason; ///< why there is no label
+        MetaMetadata::UnknownAttribute::Reason reason; ///< why there is none
     };
     /// Like `find`, without an exception.
     Resolution resolve(Types::LocalTag const& tag, bool strict) const;
-    /// Keeps a tag under which unknown bytes are written from ever being given to a label.
-    void reserve(Types::LocalTag const& tag);
+
+    /// Whether the tag stands for anything in this partition.
+    bool isUsed(Types::LocalTag const& tag) const;
+    /// Keeps a tag that unknown bytes are written under from ever standing for a label.
+    void reserve(Types::LocalTag const& tag) { reservedTags_.insert(tag); }
+    /// The next dynamic tag that is not used. Throws InvalidLocalTag when all are.
+    Types::LocalTag generateTag();
 
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary() const { return dictionary_; }
     /// The pack stays the dictionary's.
@@ -47,7 +51,7 @@ private:
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
     std::unique_ptr<Packs::PrimerPack> primer_;
     std::set<Types::LocalTag> reservedTags_;
-    std::uint32_t nextTag_ = 0x8000;
+    std::uint32_t nextTag_; // FF.FF is the last
 };
 
 } // namespace Quorvel::Metadata

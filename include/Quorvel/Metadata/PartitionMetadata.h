@@ -118,13 +118,33 @@ public:
     void changedSerialization() noexcept override;
 
 private:
+    using ListenerList = std::vector<Templates::SharedPtr<PartitionMetadataListener>>;
+
+    template <typename Event>
+    void tell(Event const& event);
+    template <typename Event>
+    void tellChange(Event const& event);
+    void tellAll(PartitionMetadataListener& listener) const;
+
+    KLV::Key keyFor(KLV::Key key);
+    MetadataSet* store(std::unique_ptr<MetadataSet> set);
+    bool remove(MetadataSet& set);
+    void destroy(MetadataSet& set);
+
+    void checkIdentities() const;
+    void checkAlignment(DataIO::DataSink const& sink) const;
+    std::vector<MetadataSet const*> setsInOrder(SerializationOrder order, bool withInvalid);
+    std::vector<MetadataSet const*> setsInKeyOrder() const;
+
     std::unique_ptr<PartitionDictionary> dictionary_;
     StoredSets sets_;
     DarkSets darkSets_;
-    std::vector<Templates::SharedPtr<PartitionMetadataListener>> listeners_;
+    Templates::SharedPtr<ListenerList const> listeners_; // replaced and never changed, as events may be under way
     Templates::SharedPtr<Listeners::MetadataIndexListener> index_; // hears of events after all other listeners
-    std::shared_ptr<void> alive_;                                  // for those who must know when the sets are gone
     std::uint32_t prefaceKAGSize_ = 1;
+    bool tagsAreStale_ = true;
+    bool sizesAreStale_ = true;
+    std::uint64_t setsSize_[2]{}; // without and with the invalid elements
 };
 
 /// How far the header metadata is finished. Whether it is closed is found out only with `checkOpen`.

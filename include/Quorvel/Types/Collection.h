@@ -30,6 +30,8 @@ public:
 
     /// Throws InvalidElement for an element of another size.
     void append(std::unique_ptr<SimpleDataType> element);
+    /// Only throws what `append` throws.
+    void checkAppend(SimpleDataType const* element) const;
     void remove(unsigned int index);
 
 protected:
@@ -53,6 +55,8 @@ public:
 
     /// Inserts the element before that of the index. Unlike `append` it never changes the element size.
     void insertAt(std::uint32_t index, std::unique_ptr<SimpleDataType> element);
+    /// Only throws what `insertAt` throws.
+    void checkInsertAt(std::uint32_t index, SimpleDataType const* element) const;
 };
 
 /// A list whose order has no meaning; it is kept all the same.

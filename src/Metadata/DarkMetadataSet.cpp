@@ -1,0 +1,48 @@
+#include <Quorvel/Metadata/DarkMetadataSet.h>
+
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/KLV/PackBuffer.h>
+#include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/ReadRest.h>
+
+#include <algorithm>
+
+namespace Quorvel::Metadata {
+
+namespace {
+
+std::unique_ptr<DataIO::Slice> readSlice(KLV::Value& value)
+{
+    auto const bytes = KLV::readRest(value);
+    auto const block = DataIO::Memory::MemoryBlockFactory::instance()->create(bytes.size());
+    std::copy(bytes.begin(), bytes.end(), block.block()->buffer());
+    return std::make_unique<DataIO::Slice>(block.block());
+}
+
+} // namespace
+
+DarkMetadataSet::DarkMetadataSet(KLV::Packet& packet)
+    : DarkMetadataSet(packet.key(), packet.berLength(), packet.value())
+{
+}
+
+DarkMetadataSet::DarkMetadataSet(KLV::Key const& key, std::uint8_t berLength, KLV::Value& value)
+    : key_(key),
+      berLength_(berLength),
+      value_(readSlice(value))
+{
+}
+
+void DarkMetadataSet::value(std::unique_ptr<DataIO::Slice> value)
+{
+    value_ = value ? std::move(value) : std::make_unique<DataIO::Slice>();
+}
+
+void DarkMetadataSet::serialize(DataIO::DataSink& sink) const
+{
+    KLV::PackBuffer packet(key_, berLength_, value_->size());
+    packet.write(value_->data(), value_->size());
+    packet.writeTo(sink);
+}
+
+} // namespace Quorvel::Metadata

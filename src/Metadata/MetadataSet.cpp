@@ -1,0 +1,131 @@
+#include <Quorvel/Metadata/MetadataSet.h>
+
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/KLV/PackBuffer.h>
+#include <Quorvel/MetaMetadata/MetaMetadataSet.h>
+#include <Quorvel/Metadata/ElementAccess.h>
+#include <Quorvel/Metadata/ElementFactory.h>
+#include <Quorvel/Metadata/ForEachElement.h>
+#include <Quorvel/Metadata/MetadataSetOwner.h>
+#include <Quorvel/Metadata/MetadataULs.h>
+#include <Quorvel/Metadata/PartitionDictionary.h>
+#include <Quorvel/Metadata/Visitors.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+#include <algorithm>
+
+namespace Quorvel::Metadata {
+
+namespace {
+
+/// The property's value, which may stand among the invalid elements when the set has no class.
+template <typename T>
+T const* valueOf(MetadataSet const& set, Types::UniversalLabel const& label)
+{
+    if (Element const* const element = set.findOrNull(label); element && !element->empty())
+        return dynamic_cast<T const*>(element->value());
+    auto const found = std::find_if(set.invalidBegin(), set.invalidEnd(), [&](auto const& element) {
+        return element->metaElement() && element->metaElement()->universalLabel() == label;
+    });
+    return found == set.invalidEnd() ? nullptr : dynamic_cast<T const*>((*found)->value());
+}
+
+} // namespace
+
+MetadataSet::MetadataSet(
+    KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner)
+    : MetadataSet(key, owner)
+{
+    if (!metaMetadataSet)
+        return;
+    if (!(key == metaMetadataSet->key()))
+        QUORVEL_THROW(InvalidMetadataSet, "MetadataSet Key and MetaMetadataSet do not agree");
+    metaMetadataSet_ = metaMetadataSet;
+    elements_.reserve(metaMetadataSet->metaAttributeCount());
+    for (auto it = metaMetadataSet->metaAttributesBegin(); it != metaMetadataSet->metaAttributesEnd(); ++it)
+        elements_.emplace_back(it->second->metaElement().universalLabel(), ElementFactory::create(it->second, *this));
+}
+
+MetadataSet::~MetadataSet()
+{
+    // All elements are still there while the owner hears that they lose their values.
+    forEachElement(*this, true, ElementAccess::release);
+}
+
+Types::UUID const* MetadataSet::instanceUID() const { return valueOf<Types::UUID>(*this, MetadataULs::instanceUID()); }
+
+Element* MetadataSet::findOrNull(Types::UniversalLabel const& label) const
+{
+    auto const found = std::lower_bound(elements_.begin(), elements_.end(), label,
+        [](auto const& entry, Types::UniversalLabel const& sought) { return entry.first < sought; });
+    return found != elements_.end() && found->first == label ? found->second.get() : nullptr;
+}
+
+Element* MetadataSet::find(Types::UniversalLabel const& label)
+{
+    Element* const element = findOrNull(label);
+    if (!element)
+        QUORVEL_THROW(NotFound, L"No element with this Universal Label was found: " +
+                                    label.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
+    return element;
+}
+
+Element const* MetadataSet::find(Types::UniversalLabel const& label) const
+{
+    return const_cast<MetadataSet*>(this)->find(label);
+}
+
+Element* MetadataSet::createInvalidElement(Element::Attribute attribute)
+{
+    auto const* const unknown = dynamic_cast<MetaMetadata::UnknownAttribute const*>(attribute.get());
+    if (unknown && owner_)
+        owner_->partitionDictionary()->reserve(unknown->localTag());
+    return invalidElements_.emplace_back(ElementFactory::create(std::move(attribute), *this)).get();
+}
+
+void MetadataSet::removedInvalidElement(Element const* element)
+{
+    auto const found = std::find_if(invalidElements_.begin(), invalidElements_.end(),
+        [=](auto const& candidate) { return candidate.get() == element; });
+    if (found == invalidElements_.end())
+        QUORVEL_THROW(NotFound, "Element not found in Invalid Element list!");
+    auto const removed = std::move(*found); // its end is reported when it is no longer part of the set
+    invalidElements_.erase(found);
+}
+
+std::uint64_t MetadataSet::contentSize(bool withInvalid) const
+{
+    std::uint64_t const headerSize = std::uint64_t{2} + key_.lengthFieldLength();
+    std::uint64_t size = 0;
+    forEachElement(*this, withInvalid, [&](Element const& element) {
+        if (!element.empty())
+            size += headerSize + element.totalLength();
+    });
+    return size;
+}
+
+std::uint64_t MetadataSet::serializedSize(bool withInvalid) const
+{
+    return std::uint64_t{key_.size()} + berLength_ + contentSize(withInvalid);
+}
+
+void MetadataSet::serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const
+{
+    KLV::PackBuffer packet(key_, berLength_, contentSize(withInvalid));
+    forEachElement(*this, withInvalid,
+        [&](Element const& element) { element.serialize(packet, dictionary, key_.lengthFieldLength()); });
+    packet.writeTo(sink);
+}
+
+void MetadataSet::berLength(std::uint8_t size)
+{
+    berLength_ = size;
+    if (owner_)
+        owner_->changedSerialization();
+}
+
+void MetadataSet::accept(Visitors::MetadataSetVisitor& visitor) const { visitor.visit(*this); }
+
+void MetadataSet::accept(Visitors::NonConstMetadataSetVisitor& visitor) { visitor.visit(*this); }
+
+} // namespace Quorvel::Metadata

@@ -1,0 +1,30 @@
+#include <Quorvel/Metadata/MetadataSetFactory.h>
+
+#include <Quorvel/Metadata/MetadataSet.h>
+
+namespace Quorvel::Metadata {
+
+MetadataSetFactory::MetadataSetFactory() = default;
+
+MetadataSetFactory& MetadataSetFactory::instance()
+{
+    static MetadataSetFactory factory;
+    return factory;
+}
+
+std::unique_ptr<MetadataSet> MetadataSetFactory::create(
+    KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner) const
+{
+    auto const found = factories_.find(key);
+    if (found != factories_.end())
+        return found->second(key, metaMetadataSet, owner);
+    return std::make_unique<MetadataSet>(key, metaMetadataSet, owner);
+}
+
+bool MetadataSetFactory::registerFactory(KLV::Key const& key, Factory factory)
+{
+    factories_.insert_or_assign(key, factory);
+    return true;
+}
+
+} // namespace Quorvel::Metadata

@@ -1,0 +1,164 @@
+#include <Quorvel/Metadata/MetadataSet.h>
+
+#include <Quorvel/DataIO/BorrowedDataSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/ReadRest.h>
+#include <Quorvel/Metadata/ElementAccess.h>
+#include <Quorvel/Metadata/MetadataULs.h>
+#include <Quorvel/Metadata/PartitionDictionary.h>
+#include <Quorvel/Metadata/ReadValue.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Types/OpaqueValues.h>
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+namespace Quorvel::Metadata {
+
+namespace {
+
+using MetaMetadata::MetaElement;
+using MetaMetadata::UnknownAttribute;
+
+/// One property as it stands in a local set.
+struct Item {
+    Types::LocalTag tag;
+    std::uint64_t length; // as claimed: more than there is when the set ends before
+    std::span<std::uint8_t const> bytes;
+};
+
+/// Takes local sets with 2-byte tags apart.
+class ItemReader {
+public:
+    ItemReader(std::span<std::uint8_t const> bytes, std::uint8_t lengthSize) : rest_(bytes), lengthSize_(lengthSize) {}
+
+    bool atEnd() const { return rest_.empty(); }
+
+    Item next()
+    {
+        require(2, "Invalid data size in Value");
+        std::size_t const headerSize = std::size_t{2} + lengthSize_;
+        require(headerSize, "Invalid data size in Value to create an element in the metadataSet.");
+        std::uint64_t length = 0;
+        for (std::uint8_t const byte : rest_.subspan(2, lengthSize_))
+            length = length << 8 | byte;
+
+        auto const bytes = rest_.subspan(headerSize);
+        Item const item{
+            Types::LocalTag(rest_.data()), length, bytes.first(std::min<std::uint64_t>(length, bytes.size()))};
+        rest_ = bytes.subspan(item.bytes.size());
+        return item;
+    }
+
+private:
+    void require(std::size_t size, char const* message) const
+    {
+        if (rest_.size() < size)
+            throw Exceptions::InvalidLength(rest_.data(), rest_.size(), message, __FILE__, __LINE__);
+    }
+
+    std::span<std::uint8_t const> rest_;
+    std::uint8_t lengthSize_;
+};
+
+/// Where an item belongs.
+struct Place {
+    Element* element = nullptr; // of the set's class
+    MetaElement const* metaElement = nullptr;
+    UnknownAttribute::Reason reason{}; // when the property is not known
+};
+
+/// In files of version 1.0 the primer pack gives this tag another label than the dictionary.
+bool isOldPackagesTag(Types::LocalTag const& tag) { return tag[0] == 0x19 && tag[1] == 0x01; }
+
+Place findPlace(MetadataSet const& set, Types::LocalTag const& tag, PartitionDictionary const& dictionary, bool strict)
+{
+    auto const [label, reason] = dictionary.resolve(tag, strict);
+    if (label) {
+        if (Element* const element = set.findOrNull(*label))
+            return {element, element->metaElement()};
+        return {nullptr, dictionary.dictionary()->findMetaElement(*label), UnknownAttribute::NoMetaElement};
+    }
+    if (reason == UnknownAttribute::PrimerRedefinesStaticTag && isOldPackagesTag(tag))
+        if (Element* const packages = set.findOrNull(MetadataULs::packages()))
+            return {packages, packages->metaElement()};
+    if (strict && reason != UnknownAttribute::NullLocalTag)
+        if (Place const place = findPlace(set, tag, dictionary, false); place.metaElement)
+            return place;
+    return {nullptr, nullptr, reason};
+}
+
+/// Null when the item does not hold a value of the property's type.
+std::unique_ptr<Types::BaseType> readItem(MetaElement const& metaElement, Item const& item)
+{
+    DataIO::BorrowedDataSource source(item.bytes.data(), item.bytes.size());
+    KLV::Value value(source, item.length, nullptr);
+    try {
+        return readValue(metaElement, value);
+    } catch (Exceptions::InvalidLength const&) {
+        return nullptr;
+    } catch (Exceptions::InvalidValue const&) {
+        return nullptr;
+    } catch (Exceptions::NoFactory const&) {
+        QUORVEL_THROW(Assertion, "Exceptions::NoFactory while creating base type instance in "
+                                 "MetadataSet::Impl::createElementValue");
+    }
+}
+
+/// Some files hold this one, an extended UMID, as a basic UMID: the rest of it is zero.
+bool isShortExtendedClipID(Place const& place, Item const& item)
+{
+    static constexpr std::uint8_t EXTENDED_CLIP_ID[] = {
+        0x06, 0x0E, 0x2B, 0x34, 0x01, 0x01, 0x01, 0x07, 0x01, 0x01, 0x15, 0x09, 0x00, 0x00, 0x00, 0x00};
+    return item.length == 32 && place.element &&
+           place.metaElement->universalLabel() == Types::UniversalLabel(EXTENDED_CLIP_ID);
+}
+
+std::unique_ptr<Types::BaseType> readItem(Place const& place, Item const& item)
+{
+    if (!isShortExtendedClipID(place, item))
+        return readItem(*place.metaElement, item);
+    std::array<std::uint8_t, 64> extended{};
+    std::copy(item.bytes.begin(), item.bytes.end(), extended.begin());
+    return readItem(*place.metaElement, {item.tag, extended.size(), extended});
+}
+
+Element::Attribute makeAttribute(Place const& place, Types::LocalTag const& tag)
+{
+    if (place.metaElement)
+        return Element::Attribute(new MetaMetadata::MisplacedAttribute(*place.metaElement));
+    return Element::Attribute(new UnknownAttribute(tag, place.reason));
+}
+
+void loadItem(MetadataSet& set, Item const& item, PartitionDictionary const& dictionary, bool strict)
+{
+    Place place = findPlace(set, item.tag, dictionary, strict);
+    auto value = place.metaElement ? readItem(place, item) : nullptr;
+    if (!value) {
+        if (place.metaElement)
+            place = {nullptr, nullptr, UnknownAttribute::InvalidValueLength};
+        value = std::make_unique<Types::Unknown>(item.bytes.data(), item.bytes.size());
+    }
+    if (!place.element)
+        place.element = set.createInvalidElement(makeAttribute(place, item.tag));
+    ElementAccess::replace(*place.element, std::move(value));
+}
+
+} // namespace
+
+void MetadataSet::load(KLV::Packet& packet, PartitionDictionary const& dictionary, bool strict)
+{
+    berLength_ = packet.berLength();
+    std::uint8_t const lengthSize = packet.key().lengthFieldLength();
+    if (packet.key().localTagFieldLength() != 2 || lengthSize == 0)
+        QUORVEL_THROW(InvalidMetadataSet, "Invalid Metadata Set local field length or length field length");
+
+    auto const bytes = KLV::readRest(packet.value());
+    for (ItemReader items(bytes, lengthSize); !items.atEnd();)
+        loadItem(*this, items.next(), dictionary, strict);
+}
+
+} // namespace Quorvel::Metadata

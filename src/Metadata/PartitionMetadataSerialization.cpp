@@ -1,0 +1,209 @@
+#include <Quorvel/Metadata/PartitionMetadata.h>
+
+#include <Quorvel/DataIO/DataSink.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/MetaMetadata/MetaElement.h>
+#include <Quorvel/Metadata/MetadataKeys.h>
+#include <Quorvel/Metadata/StrongReferences.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Padding.h>
+
+#include <string>
+#include <string_view>
+#include <unordered_set>
+
+namespace Quorvel::Metadata {
+
+namespace {
+
+/// How many bytes the length of the fill item behind the primer pack takes.
+constexpr std::uint8_t FILL_BER_SIZE = 4;
+constexpr std::uint32_t SMALLEST_FILL = 16 + FILL_BER_SIZE;
+
+bool isPublicElement(Types::UniversalLabel const& label)
+{
+    return Types::isElement(label) && !Types::isPrivateElement(label) && !Types::isExperimentalElement(label);
+}
+
+/// Sees to it that the labels of sets have local tags. Public properties have one even when they are empty, so that the
+/// header metadata keeps its size when they get a value in a file that is written already.
+class TagGenerator {
+public:
+    explicit TagGenerator(PartitionDictionary& dictionary) : dictionary_(dictionary) {}
+
+    /// Takes the sets of a class one after the other, as only the first one needs a look at every property.
+    void add(MetadataSet const& set)
+    {
+        if (set.metaMetadataSet() != metaMetadataSet_)
+            startClass(set);
+        for (std::uint32_t const i : notPublic_)
+            addNotPublic(set, set.begin()[i]);
+        for (auto it = set.invalidBegin(); it != set.invalidEnd(); ++it)
+            if (MetaMetadata::MetaElement const* const metaElement = (*it)->metaElement())
+                dictionary_.findOrGenerate(metaElement->universalLabel());
+    }
+
+private:
+    void startClass(MetadataSet const& set)
+    {
+        metaMetadataSet_ = set.metaMetadataSet();
+        notPublic_.clear();
+        for (std::uint32_t i = 0; i < set.size(); ++i) {
+            auto const& entry = set.begin()[i];
+            if (isPublicElement(entry.first)) {
+                dictionary_.findOrGenerate(entry.first);
+            } else {
+                notPublic_.push_back(i);
+                addNotPublic(set, entry);
+            }
+        }
+    }
+    void addNotPublic(MetadataSet const& set, MetadataSet::Elements::value_type const& entry)
+    {
+        auto const& [label, element] = entry;
+        if (!element->empty() || (Types::isPrivateElement(label) && KLV::isPrivateSet(set.key())))
+            dictionary_.findOrGenerate(label);
+    }
+
+    PartitionDictionary& dictionary_;
+    MetaMetadata::MetaMetadataSet const* metaMetadataSet_ = nullptr;
+    std::vector<std::uint32_t> notPublic_; // the places of these properties in the sets of the class
+};
+
+} // namespace
+
+void PartitionMetadata::changedSerialization() noexcept
+{
+    tagsAreStale_ = true;
+    sizesAreStale_ = true;
+}
+
+void PartitionMetadata::generateLocalTags()
+{
+    if (!tagsAreStale_)
+        return;
+    TagGenerator generator(*dictionary_);
+    for (auto const& [key, set] : sets_)
+        generator.add(*set);
+    tagsAreStale_ = false;
+}
+
+std::uint64_t PartitionMetadata::serializedSize(bool withDark, bool withPrimer)
+{
+    if (sizesAreStale_) {
+        std::uint64_t sizes[2]{};
+        for (auto const& [key, set] : sets_)
+            for (bool const withInvalid : {false, true})
+                sizes[withInvalid] += set->serializedSize(withInvalid);
+        std::copy_n(sizes, 2, setsSize_);
+        sizesAreStale_ = false;
+    }
+    std::uint64_t size = setsSize_[withDark];
+    if (withDark)
+        for (auto const& set : darkSets_)
+            size += set->serializedSize();
+    if (withPrimer) {
+        generateLocalTags();
+        std::uint64_t const primerSize = dictionary_->primer()->serializedSize();
+        size += primerSize + Utils::alignBytes(prefaceKAGSize_, primerSize, SMALLEST_FILL);
+    }
+    return size;
+}
+
+void PartitionMetadata::serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer)
+{
+    checkIdentities();
+    if (withPrimer && order == KeyOrder)
+        checkAlignment(sink);
+    auto const sets = setsInOrder(order, withDark);
+    if (withPrimer) {
+        generateLocalTags();
+        dictionary_->primer()->serialize(sink);
+        Utils::kagAlign(sink, prefaceKAGSize_, FILL_BER_SIZE);
+    }
+    for (MetadataSet const* const set : sets)
+        set->serialize(sink, *dictionary_, withDark);
+    if (withDark)
+        for (auto const& set : darkSets_)
+            set->serialize(sink);
+}
+
+void PartitionMetadata::checkIdentities() const
+{
+    std::unordered_set<std::string_view> identities;
+    identities.reserve(sets_.size());
+    for (auto const& [key, set] : sets_) {
+        Types::UUID const* const identity = set->instanceUID();
+        if (identity &&
+            !identities.emplace(reinterpret_cast<char const*>(identity->rawBuffer()), identity->size()).second)
+            QUORVEL_THROW(InvalidFormat, L"The " + key.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
+                                             L" metadataSet has an instance UID, " +
+                                             identity->toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
+                                             L", already defined!");
+    }
+}
+
+void PartitionMetadata::checkAlignment(DataIO::DataSink const& sink) const
+{
+    QUORVEL_ENFORCE(IOError, prefaceKAGSize_ < 2 || sink.absoluteOffset() % prefaceKAGSize_ == 0,
+        "sink.absoluteOffset () % prefaceKAGSize_ == 0",
+        L"DataSink is misaligned to the KAG when serializing PartitionMetadata. Current KAG is set to " +
+            std::to_wstring(prefaceKAGSize_) + L" and current sink offset is " +
+            std::to_wstring(sink.absoluteOffset()) + L".");
+}
+
+std::vector<MetadataSet const*> PartitionMetadata::setsInOrder(SerializationOrder order, bool withInvalid)
+{
+    std::vector<MetadataSet const*> sets;
+    switch (order) {
+    case KeyOrder:
+        return setsInKeyOrder();
+    case ForwardReferencesDepthFirst:
+    case ForwardReferencesChildrenFirst:
+        calculateSerializationOrder(sets, withInvalid, order == ForwardReferencesDepthFirst);
+        return sets;
+    case MaterialPackageFirst:
+    case DecoderTest:
+    case DecoderTestExperimentalFirst:
+        QUORVEL_THROW(NotImplemented, "SerializationOrder not implemented.");
+    }
+    QUORVEL_THROW(Assertion, "SerializationOrder not handled.");
+}
+
+std::vector<MetadataSet const*> PartitionMetadata::setsInKeyOrder() const
+{
+    auto const prefaces = find(MetadataKeys::preface());
+    if (prefaces.empty())
+        QUORVEL_THROW(InvalidStructure, "Preface not found in PartitionMetadata");
+    if (prefaces.size() > 1)
+        QUORVEL_THROW(InvalidStructure, "More than one Preface found in PartitionMetadata");
+
+    std::vector<MetadataSet const*> sets{prefaces.front()};
+    sets.reserve(sets_.size());
+    for (auto const& [key, set] : sets_)
+        if (set.get() != prefaces.front())
+            sets.push_back(set.get());
+    return sets;
+}
+
+std::uint32_t PartitionMetadata::calculateSerializationOrder(
+    std::vector<MetadataSet const*>& order, bool withInvalid, bool depthFirst) const
+{
+    auto const prefaces = find(MetadataKeys::preface());
+    if (prefaces.empty())
+        QUORVEL_THROW(NotFound, "Didn't find MetadataSet with specified key.");
+    std::size_t const start = order.size();
+    order.push_back(prefaces.front());
+    std::set<Types::UUID> visited;
+    getChildStrongReferencesRecursive(*this, *prefaces.front(), order, visited, withInvalid, depthFirst);
+
+    std::unordered_set<MetadataSet const*> const reached(
+        order.begin() + static_cast<std::ptrdiff_t>(start), order.end());
+    std::size_t const reachedCount = order.size();
+    for (auto const& [key, set] : sets_)
+        if (!reached.contains(set.get()))
+            order.push_back(set.get());
+    return static_cast<std::uint32_t>(order.size() - reachedCount);
+}
+
+} // namespace Quorvel::Metadata

@@ -1,0 +1,80 @@
+#include "Header.h"
+
+#include <Quorvel/DataIO/BorrowedDataSource.h>
+#include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/DataIO/Memory/MemoryDataSink.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/KLV/Reader.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/Packs/PartitionPack.h>
+#include <Support/Paths.h>
+
+#include <gtest/gtest.h>
+
+namespace Quorvel::Tests {
+
+namespace {
+
+std::unique_ptr<KLV::Packet> next(KLV::Reader& reader)
+{
+    std::uint64_t skipped = 0;
+    return reader.nextKLV(skipped, 0);
+}
+
+} // namespace
+
+Templates::SharedPtr<MetaMetadata::Dictionary> standardDictionary()
+{
+    static auto const dictionary = [] {
+        Templates::SharedPtr<MetaMetadata::Dictionary> loaded(new MetaMetadata::Dictionary);
+        MetaMetadata::Loading::BinaryLoader().load(sourceFile(L"dictionary/mxf.bin").c_str(), *loaded);
+        return loaded;
+    }();
+    return dictionary;
+}
+
+Bytes headerOf(std::wstring const& path)
+{
+    DataIO::File::FileDataSource file(path.c_str(), -1);
+    KLV::Reader reader(file);
+    Packs::PartitionPack const partition(*next(reader));
+    std::uint64_t const start = file.absoluteOffset();
+    std::uint64_t const fill = next(reader)->klvLength();
+    Bytes header(partition.headerByteCount());
+    file.seek(start + fill);
+    EXPECT_EQ(file.read(header.data(), header.size()), header.size());
+    return header;
+}
+
+std::unique_ptr<Metadata::PartitionMetadata> readHeader(
+    Bytes const& header, Templates::SharedPtr<MetaMetadata::Dictionary> const& dictionary)
+{
+    DataIO::BorrowedDataSource source(header.data(), header.size());
+    KLV::Reader reader(source);
+    auto primer = std::make_unique<Packs::PrimerPack>(*next(reader));
+    auto metadata = std::make_unique<Metadata::PartitionMetadata>(
+        std::make_unique<Metadata::PartitionDictionary>(dictionary, std::move(primer)));
+    while (!source.endOfStream()) {
+        auto const packet = next(reader);
+        if (packet->key()[4] != 0x02)
+            continue;
+        try {
+            metadata->load(*packet);
+        } catch (Exceptions::InvalidLength const&) {
+        } catch (Exceptions::InvalidMetadataSet const&) {
+        }
+    }
+    return metadata;
+}
+
+Bytes written(Metadata::PartitionMetadata& metadata)
+{
+    DataIO::Memory::MemoryDataSink sink;
+    std::uint64_t const expectedSize = metadata.serializedSize(true, true);
+    metadata.serialize(sink, true, Metadata::PartitionMetadata::KeyOrder, true);
+    EXPECT_EQ(sink.serializedSize(), expectedSize);
+    return {sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()};
+}
+
+} // namespace Quorvel::Tests

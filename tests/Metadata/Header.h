@@ -1,0 +1,26 @@
+#pragma once
+
+#include <Quorvel/Metadata/PartitionMetadata.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Quorvel::Tests {
+
+using Bytes = std::vector<std::uint8_t>;
+
+Templates::SharedPtr<MetaMetadata::Dictionary> standardDictionary();
+
+/// The header metadata of a file, from its primer pack on.
+Bytes headerOf(std::wstring const& path);
+
+/// Reads header metadata as readers of files do: damaged sets are passed over.
+std::unique_ptr<Metadata::PartitionMetadata> readHeader(
+    Bytes const& header, Templates::SharedPtr<MetaMetadata::Dictionary> const& dictionary);
+
+/// Everything in the order of the keys, with its primer pack.
+Bytes written(Metadata::PartitionMetadata& metadata);
+
+} // namespace Quorvel::Tests
