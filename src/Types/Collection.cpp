@@ -10,9 +10,11 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <string>
+#include <utility>
 
 namespace Quorvel::Types {
 
@@ -127,7 +129,8 @@ void Collection::assign(Collection const& other)
         copies.push_back(element->clone());
     }
     elements_.swap(copies);
-    elementSize_ = size;
+    if (!elements_.empty())
+        elementSize_ = size;
 }
 
 std::uint64_t Collection::serializedSize() const

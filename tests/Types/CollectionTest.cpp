@@ -91,6 +91,9 @@ TEST(Collection, InsertsAndRemoves)
 
 TEST(Collection, KeepsTheElementSizeOfTheFile)
 {
+    Bytes const empty{0, 0, 0, 0, 0, 0, 0, 16};
+    EXPECT_EQ(written(read<Batch>(empty, Identifiers::UUID)), empty);
+
     Bytes const bytes{0, 0, 0, 2, 0, 0, 0, 3, 0, 1, 9, 0, 2, 9};
     auto const numbers = read<Array>(bytes, Identifiers::UInt16);
     Array const copy = numbers;
