@@ -1,0 +1,54 @@
+#pragma once
+
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <memory>
+#include <string>
+
+namespace Quorvel::MetaMetadata {
+class Dictionary;
+}
+
+namespace Quorvel::MetaMetadata::Loading {
+
+class XSDLoaderImpl;
+
+/// Fills dictionaries from XSD schemas of the second generation: those that describe properties are loaded with
+/// `loadDictionary` and must come first, those that describe sets with `loadScheme`.
+///
+/// The schemas annotate their declarations in one of two vocabularies. A multiplex schema tells which; without one it
+/// is that of urn:SMPTE:S377M.
+class XSDDictionaryLoader2 {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    XSDDictionaryLoader2();
+    ~XSDDictionaryLoader2();
+
+    /// Throws OperationNotAllowed once anything else was loaded, or tried to be.
+    void loadMultiplex(wchar_t const* path);
+    /// The target namespace of the multiplex schema.
+    std::wstring getTargetNamespace() const;
+
+    /// Adds the properties of the schema, all or, when it fails, none.
+    void loadDictionary(wchar_t const* path, Dictionary& dictionary);
+    /// Adds the sets of the schema and the tags of their properties, all or none, and lets the references that are in
+    /// the dictionary point at them. The properties must be there.
+    void loadScheme(wchar_t const* path, Dictionary& dictionary);
+
+    // What to load besides, from the next schema on; at first nothing.
+    void loadMetaElementDocumentation(bool load);
+    void loadMetaElementLengthDescription(bool load);
+    /// The sets that exist only for others to extend.
+    void loadAbstractGroups(bool load);
+
+private:
+    struct Multiplex;
+    static Multiplex const multiplexes[];
+
+    Multiplex const* multiplex_;
+    std::unique_ptr<XSDLoaderImpl> engine_;
+    bool isVocabularyFixed_ = false;
+};
+
+} // namespace Quorvel::MetaMetadata::Loading
