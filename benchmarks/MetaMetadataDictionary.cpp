@@ -2,6 +2,8 @@
 
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader.h>
+#include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader2.h>
 
 #include <benchmark/benchmark.h>
 
@@ -18,7 +20,7 @@ namespace {
 Dictionary standardDictionary()
 {
     Dictionary dictionary;
-    MetaMetadata::Loading::BinaryLoader().load(Tests::sourceFile(L"dictionary/mxf.bin").c_str(), dictionary);
+    MetaMetadata::Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), dictionary);
     return dictionary;
 }
 
@@ -28,6 +30,27 @@ void loadBinaryDictionary(benchmark::State& state)
         benchmark::DoNotOptimize(standardDictionary());
 }
 BENCHMARK(loadBinaryDictionary);
+
+void loadSchemasOfTheFirstGeneration(benchmark::State& state)
+{
+    for (auto _ : state) {
+        Dictionary dictionary;
+        MetaMetadata::Loading::XSDDictionaryLoader loader;
+        loader.load(Tests::sourceFile(L"dictionary/mxf-groups.xsd").c_str(), dictionary);
+    }
+}
+BENCHMARK(loadSchemasOfTheFirstGeneration);
+
+void loadSchemasOfTheSecondGeneration(benchmark::State& state)
+{
+    for (auto _ : state) {
+        Dictionary dictionary;
+        MetaMetadata::Loading::XSDDictionaryLoader2 loader;
+        loader.loadDictionary(Tests::sourceFile(L"dictionary/mxf-elements.xsd").c_str(), dictionary);
+        loader.loadScheme(Tests::sourceFile(L"dictionary/mxf-groups.xsd").c_str(), dictionary);
+    }
+}
+BENCHMARK(loadSchemasOfTheSecondGeneration);
 
 /// Looks up everything in a range of the dictionary, in an order that is as mixed as in header metadata.
 template <typename Begin, typename End, typename Find>

@@ -24,7 +24,7 @@ Templates::SharedPtr<MetaMetadata::Dictionary> dictionary()
 {
     static auto const loaded = [] {
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary(new MetaMetadata::Dictionary);
-        MetaMetadata::Loading::BinaryLoader().load(Tests::sourceFile(L"dictionary/mxf.bin").c_str(), *dictionary);
+        MetaMetadata::Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), *dictionary);
         return dictionary;
     }();
     return loaded;

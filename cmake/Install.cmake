@@ -1,12 +1,13 @@
-# What `cmake --install` gives a host: headers, library, CMake package and pkg-config file.
+# What `cmake --install` gives a host: headers, library, CMake package and pkg-config file; dictionary/ adds its own.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS quorvel EXPORT QuorvelTargets)
 install(DIRECTORY include/Quorvel DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 
 install(EXPORT QuorvelTargets NAMESPACE Quorvel:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
+set(DICTIONARY ${CMAKE_INSTALL_DATADIR}/quorvel/mxf.bin)
 configure_package_config_file(cmake/QuorvelConfig.cmake.in QuorvelConfig.cmake
-    INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
+    INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel PATH_VARS DICTIONARY)
 write_basic_package_version_file(QuorvelConfigVersion.cmake COMPATIBILITY SameMajorVersion)
 install(FILES ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfig.cmake ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfigVersion.cmake
     DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)

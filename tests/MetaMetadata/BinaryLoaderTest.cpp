@@ -175,7 +175,7 @@ TEST(BinaryLoader, TellsAboutAttributesByProperties)
 TEST(BinaryLoader, LoadsTheStandardDictionary)
 {
     Dictionary dictionary;
-    Loading::BinaryLoader().load(Tests::sourceFile(L"dictionary/mxf.bin").c_str(), dictionary);
+    Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), dictionary);
     EXPECT_EQ(std::distance(dictionary.metaElementBegin(), dictionary.metaElementEnd()), 814);
     EXPECT_EQ(std::distance(dictionary.metaMetadataSetBegin(), dictionary.metaMetadataSetEnd()), 177);
     EXPECT_EQ(std::distance(dictionary.localTag2ULBegin(), dictionary.localTag2ULEnd()), 307);

@@ -28,7 +28,7 @@ Templates::SharedPtr<MetaMetadata::Dictionary> standardDictionary()
 {
     static auto const dictionary = [] {
         Templates::SharedPtr<MetaMetadata::Dictionary> loaded(new MetaMetadata::Dictionary);
-        MetaMetadata::Loading::BinaryLoader().load(sourceFile(L"dictionary/mxf.bin").c_str(), *loaded);
+        MetaMetadata::Loading::BinaryLoader().load(dictionaryFile().c_str(), *loaded);
         return loaded;
     }();
     return dictionary;

@@ -10,4 +10,6 @@ std::wstring sourceFile(std::wstring const& path) { return Platform::stringToWst
 
 std::wstring builtFile(std::wstring const& path) { return Platform::stringToWstring(QUORVEL_BINARY_DIR "/") + path; }
 
+std::wstring dictionaryFile() { return builtFile(L"dictionary/mxf.bin"); }
+
 } // namespace Quorvel::Tests

@@ -1,13 +1,17 @@
-// The smallest host: it links the installed library and uses it.
+// The smallest host: it links the installed library, loads the installed dictionary and catches an exception.
 
 #include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/Templates/SharedPtr.h>
+#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 
 int main()
 {
+    Quorvel::MetaMetadata::Dictionary dictionary;
+    Quorvel::MetaMetadata::Loading::BinaryLoader().load(DICTIONARY, dictionary);
     try {
-        throw Quorvel::Exceptions::NotFound("nothing", __FILE__, __LINE__);
-    } catch (Quorvel::Exceptions::BaseException const& exception) {
-        return exception.errorCode() == 31 ? 0 : 1;
+        dictionary.metaElementBegin()->second->getProperty(L"nothing");
+    } catch (Quorvel::Exceptions::NotFound const&) {
+        return 0;
     }
+    return 1;
 }
