@@ -1,9 +1,9 @@
 #include <Quorvel/XMLUtils/Documents.h>
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
+#include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/LastError.h>
-#include <Quorvel/Platform/Text.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Initializer.h>
 #include <Quorvel/XMLUtils/Released.h>
@@ -20,7 +20,7 @@
 #include <xercesc/util/XMLUni.hpp>
 
 #include <cstring>
-#include <filesystem>
+#include <vector>
 
 namespace Quorvel::XMLUtils {
 
@@ -28,13 +28,16 @@ using namespace xercesc;
 
 namespace {
 
+constexpr XMLSize_t MOST_EXPANSIONS = 1000;
+constexpr int MOST_LEVELS = 256;
+
 /// Sets a parser up for one parse, keeps the first error, which the parser would pass over, and ends the parse of a
 /// document that is nested too deep for Xerces, whose copying and writing take stack for each level.
 class ParseGuard : DOMErrorHandler, DOMLSParserFilter, SecurityManager {
 public:
     explicit ParseGuard(DOMLSParser& parser) : parser_(parser)
     {
-        setEntityExpansionLimit(1000);
+        setEntityExpansionLimit(MOST_EXPANSIONS);
         DOMConfiguration& configuration = *parser.getDomConfig();
         configuration.setParameter(XMLUni::fgDOMNamespaces, true);
         configuration.setParameter(XMLUni::fgDOMEntities, false);
@@ -68,15 +71,17 @@ private:
         if (error_.empty()) {
             DOMLocator const& place = *error.getLocation();
             utf16ToWstring(error.getMessage(), error_);
-            error_ += L" (line " + std::to_wstring(place.getLineNumber()) + L", column " +
-                      std::to_wstring(place.getColumnNumber()) + L")";
+            error_ += L" in ";
+            utf16ToWstring(place.getURI(), error_);
+            error_ += L", line " + std::to_wstring(place.getLineNumber()) + L", column " +
+                      std::to_wstring(place.getColumnNumber());
         }
         return false;
     }
 
     FilterAction startElement(DOMElement*) override
     {
-        if (++depth_ > 256)
+        if (++depth_ > MOST_LEVELS)
             QUORVEL_THROW(ParseError, "Elements are nested too deep");
         return FILTER_ACCEPT;
     }
@@ -92,13 +97,15 @@ private:
     int depth_ = 0;
 };
 
-template <typename Parse>
-DOMDocument* load(DOMLSParser& parser, Parse parse)
+DOMDocument* parse(unsigned char const* bytes, std::size_t size, char16_t const* name, DOMLSParser& parser)
 {
     ParseGuard const guard(parser);
-    DOMDocument* const document = translateErrors(parse);
-    if (document) // else there was nothing to read
-        guard.throwFirstError();
+    DOMDocument* const document = translateErrors([&] {
+        MemBufInputSource source(bytes, size, name);
+        Wrapper4InputSource const input(&source, false);
+        return parser.parse(&input);
+    });
+    guard.throwFirstError();
     return document;
 }
 
@@ -162,10 +169,15 @@ DOMDocument* loadDocumentFromFile(wchar_t const* path)
 
 DOMDocument* loadDocumentFromFile(wchar_t const* path, DOMLSParser& parser)
 {
-    std::error_code error;
-    if (std::filesystem::is_directory(Platform::wstringToString(path), error)) // Xerces leaks memory when it reads one
+    std::vector<std::uint8_t> bytes;
+    try {
+        DataIO::File::FileDataSource file(path, 0);
+        bytes.resize(file.remaining());
+        bytes.resize(file.read(bytes.data(), bytes.size()));
+    } catch (Exceptions::IOError const&) {
         return nullptr;
-    return load(parser, [&] { return parser.parseURI(UnicodeString(path).utf16()); });
+    }
+    return parse(bytes.data(), bytes.size(), UnicodeString(path).utf16(), parser);
 }
 
 DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long size)
@@ -175,11 +187,7 @@ DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long si
 
 DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long size, DOMLSParser& parser)
 {
-    return load(parser, [&] {
-        MemBufInputSource source(bytes, size, u"bufID");
-        Wrapper4InputSource const input(&source, false);
-        return parser.parse(&input);
-    });
+    return parse(bytes, size, u"bufID", parser);
 }
 
 void cleanEmptyTextNodes(DOMNode& node)

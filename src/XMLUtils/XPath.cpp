@@ -35,10 +35,12 @@ Text valueOf(Node const& node)
     return value;
 }
 
+bool isDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
 bool isNameCharacter(char16_t c)
 {
-    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') || c == u'_' || c == u'-' ||
-           c == u'.' || c >= 0x80;
+    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || isDigit(c) || c == u'_' || c == u'-' || c == u'.' ||
+           c >= 0x80;
 }
 
 } // namespace
@@ -131,13 +133,13 @@ private:
     Predicate predicate(Axis axis)
     {
         skipSpace();
-        if (rest_.empty() || rest_[0] < u'0' || rest_[0] > u'9')
+        if (rest_.empty() || !isDigit(rest_[0]))
             return [condition = disjunction()](Node& node, std::size_t) { return condition(node); };
         if (axis == Axis::DESCENDANT)
             fail(u"Position behind '//'");
         std::size_t wanted = 0;
-        for (char16_t const digit : takeName())
-            wanted = wanted * 10 + (digit - u'0');
+        for (; !rest_.empty() && isDigit(rest_[0]); rest_.remove_prefix(1))
+            wanted = wanted * 10 + (rest_[0] - u'0');
         return [wanted](Node&, std::size_t position) { return position == wanted; };
     }
 

@@ -54,6 +54,7 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
         "<a><b></a>",
         "<p:a/>",
         "<a>\xff</a>",
+        "<?xml version='1.0'" + std::string(20, '\0'), // ends before there is a document
         "<!DOCTYPE a [<!ENTITY e SYSTEM '/etc/hostname'>]><a>&e;</a>",
         "<!DOCTYPE a [<!ENTITY % e SYSTEM '/etc/hostname'> %e;]><a/>",
         "<!DOCTYPE a [" + entities + "]><a>&e6;</a>",
@@ -61,7 +62,7 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
     };
     for (std::string const& text : cases)
         EXPECT_THROW(parse(text), ParseError) << text.substr(0, 100);
-    EXPECT_EQ(failureOf([] { parse("<a>\n<b></a>"); }), L"33 expected end of tag 'b' (line 2, column 6)");
+    EXPECT_EQ(failureOf([] { parse("<a>\n<b></a>"); }), L"33 expected end of tag 'b' in bufID, line 2, column 6");
 }
 
 TEST(Documents, ResolveInternalEntitiesAndSkipExternalDTDs)
@@ -77,6 +78,8 @@ TEST(Documents, LoadFromFiles)
     EXPECT_TRUE(Document(loadDocumentFromFile((folder / L"\u00e9.xml").c_str())));
     EXPECT_FALSE(loadDocumentFromFile((folder / L"none.xml").c_str()));
     EXPECT_FALSE(loadDocumentFromFile((folder / L"").c_str()));
+    writeFile(folder / L"empty.xml", {});
+    EXPECT_THROW(loadDocumentFromFile((folder / L"empty.xml").c_str()), ParseError);
 }
 
 TEST(Documents, LoseTheLineFeedsOfTheirLayout)

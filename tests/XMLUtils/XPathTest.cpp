@@ -81,8 +81,8 @@ TEST_F(XPath, FirstEndsAtTheFirst)
 
 TEST_F(XPath, RefusesWhatItDoesNotKnow)
 {
-    for (char16_t const* expression : {u"", u"/", u"a b", u"a[", u"a[1", u"a['x]", u"a[(b]", u"a[not b]", u"none:a",
-             u"..", u"a//b/c", u"//a[1]", u"count(a)", u"a[@b<'c']"})
+    for (char16_t const* expression : {u"", u"/", u"a b", u"a[", u"a[1", u"a[1b]", u"a['x]", u"a[(b]", u"a[not b]",
+             u"none:a", u"..", u"a//b/c", u"//a[1]", u"count(a)", u"a[@b<'c']"})
         EXPECT_THROW(first(*document_, expression), XPathError) << UnicodeString::transcode(expression);
 }
 

@@ -86,6 +86,9 @@ TEST_F(XSDAggregation, TellsWhatIsMissing)
     write(L"schemas/a.xsd", "a", {}, "");
     EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }),
         L"36 xs:schema/xs:annotation/xs:appinfo[@source='file_id'] - element is missing");
+    writeFile(folder + L"a.xsd", {'<'});
+    EXPECT_EQ(
+        failureOf([&] { merge(L"main.xsd"); }), L"33 element name expected in " + folder + L"a.xsd, line 1, column 2");
 }
 
 } // namespace
