@@ -17,6 +17,11 @@ namespace {
 
 bool isCollection(Identifier type) { return type == Array || type == Batch; }
 
+Identifier typeOf(std::wstring const& qualifiedName)
+{
+    return stringToIdentifier(XSDLoaderUtils::getLocalName(qualifiedName).c_str());
+}
+
 /// The name of the type that an inline type extends.
 std::wstring baseTypeOf(DOMElement const& declaration)
 {
@@ -37,16 +42,14 @@ void addUnlessEmpty(PropertyMap& properties, wchar_t const* name, std::wstring c
 ValueType valueTypeOf(DOMElement const& declaration)
 {
     std::wstring const name = attribute(declaration, u"type");
-    ValueType type{stringToIdentifier(XSDLoaderUtils::getLocalName(name).c_str())};
-    if (type.dataType != Unknown || !name.empty())
-        return type;
+    if (!name.empty())
+        return {typeOf(name)};
 
     std::wstring const base = baseTypeOf(declaration);
-    type.dataType = stringToIdentifier(base.c_str());
+    ValueType type{stringToIdentifier(base.c_str())};
     if (isCollection(type.dataType))
-        type.dataSubType = stringToIdentifier(XSDLoaderUtils::getLocalName(
-            XMLUtils::firstText(declaration, u"./xs:complexType/xs:complexContent/*[@base]/*/xs:element/@type"))
-                                                  .c_str());
+        type.dataSubType =
+            typeOf(XMLUtils::firstText(declaration, u"./xs:complexType/xs:complexContent/*[@base]/*/xs:element/@type"));
     else if (type.dataType == Unknown)
         XSDLoaderUtils::getReferenceMetaElementTypeInfo(base, type.dataType, type.dataSubType);
     return type;
