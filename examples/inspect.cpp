@@ -3,6 +3,8 @@
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/Reader.h>
+#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/Packs/PartitionPack.h>
 #include <Quorvel/Packs/PrimerPack.h>
 #include <Quorvel/Packs/RandomIndexPack.h>
@@ -33,6 +35,24 @@ template <typename Identifier>
 std::string hexadecimal(Identifier const& id)
 {
     return Utils::wstringToString(id.toString(Types::SMPTE_URN_BODY_REPRESENTATION));
+}
+
+MetaMetadata::Dictionary const& dictionary()
+{
+    static MetaMetadata::Dictionary const standard = [] {
+        MetaMetadata::Dictionary loaded;
+        MetaMetadata::Loading::BinaryLoader().load(DICTIONARY, loaded);
+        return loaded;
+    }();
+    return standard;
+}
+
+/// Adds the name of a set or a property, unless the dictionary does not have it.
+std::string withName(std::string text, MetaMetadata::PropertyMap const* definition)
+{
+    if (definition)
+        text.append(" ").append(Utils::wstringToString(definition->getProperty(L"name")));
+    return text;
 }
 
 void printPacket(std::uint64_t offset, std::uint64_t length, KLV::Key const& key, std::string const& kind)
@@ -81,7 +101,7 @@ std::string kindOf(KLV::Key const& key)
     if (isIndexTableKlvSegment(key))
         return "index table segment";
     if (isMetadataSet(key))
-        return "metadata set";
+        return withName("metadata set", dictionary().find(key));
     return isPrivateSet(key) ? "private set" : "unknown";
 }
 
@@ -160,7 +180,7 @@ void printPrimer(KLV::Packet& packet)
     for (auto const& [tag, label] : primer.entries())
         if (!tag.isStaticLocalTag())
             tags.emplace_back("tag " + Utils::wstringToString(tag.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION)),
-                hexadecimal(label));
+                withName(hexadecimal(label), dictionary().findMetaElement(label)));
     printDetails(tags);
 }
 
