@@ -1,0 +1,77 @@
+#pragma once
+
+#include <Quorvel/Metadata/Listeners/NullMetadataListener.h>
+#include <Quorvel/Templates/SharedPtr.h>
+#include <Quorvel/Types/UUID.h>
+
+#include <cstdint>
+#include <map>
+#include <set>
+
+namespace Quorvel::Metadata {
+class PartitionMetadata;
+}
+
+namespace Quorvel::Metadata::Listeners {
+
+/// The properties that refer to one set.
+struct ReferenceEntry {
+    QUORVEL_CLASS_ALLOCATION;
+
+    std::set<Element*> weakReferences;
+    std::set<Element*> strongReferences;
+};
+
+/// Knows which sets refer to each other, and keeps sets from being removed while others still refer to them. Register
+/// it with its partition so that it hears of everything that is there already.
+class MetadataSetRelationshipManager final : public NullMetadataListener {
+public:
+    using References = std::map<Types::UUID, Templates::SharedPtr<ReferenceEntry>>;
+    using Referrers = std::multimap<Element*, Types::UUID>;
+
+    /// The partition must outlive all removals of sets through the manager.
+    explicit MetadataSetRelationshipManager(PartitionMetadata* metadata) : metadata_(metadata) {}
+
+    /// By the InstanceUID that they refer to.
+    References const& uuid2ReferencesMap() const { return references_; }
+    /// The InstanceUIDs by the properties that refer to them.
+    Referrers const& references2UUIDMap() const { return referrers_; }
+
+    /// Both add the properties that refer to the set, and return how many `elements` then has.
+    std::uint32_t metadataSetStrongRefs(MetadataSet const* set, std::set<Element*>& elements) const;
+    std::uint32_t metadataSetWeakRefs(MetadataSet const* set, std::set<Element*>& elements) const;
+    /// Whether nothing refers to the set.
+    bool canDeleteMetadataSet(MetadataSet const* set) const;
+    /// The set that owns this one, or null.
+    MetadataSet* parentSet(MetadataSet* set);
+    MetadataSet const* parentSet(MetadataSet const* set) const;
+
+    /// When false, sets may be removed although others refer to them. It is true at first.
+    void enforceReferentialIntegrity(bool enforce) { enforceReferentialIntegrity_ = enforce; }
+    /// Removes the set with all that it owns and every reference to these sets. Throws InvalidFormat when they own each
+    /// other; what was removed by then stays removed.
+    bool cascadeDelete(MetadataSet* set);
+
+    /// Throws OperationNotAllowed for a set that must stay.
+    void removedMetadataSet(MetadataSet* set) override;
+    void addedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::BaseType const& value) override;
+    void updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::SimpleDataType const& oldValue, Types::SimpleDataType const& newValue) override;
+    void updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::Collection const& oldCollection, Types::Collection const& newCollection) override;
+    void updatedElementCollection(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::Collection const& collection, unsigned int index, Types::BaseType const* item) override;
+    void removedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
+        Types::BaseType const& oldValue) override;
+
+private:
+    PartitionMetadata* metadata_;
+    References references_;
+    Referrers referrers_;
+    bool enforceReferentialIntegrity_ = true;
+    bool cascade_ = false;
+    std::set<Types::UUID> removing_; // the sets that the cascade is at or has been at
+};
+
+} // namespace Quorvel::Metadata::Listeners
