@@ -21,6 +21,7 @@ public:
     virtual Types::LocalTag const* find(Types::UniversalLabel const& label) const = 0;
 };
 
+/// The properties by their labels.
 class UniversalLabelMap {
 public:
     virtual ~UniversalLabelMap() = default;

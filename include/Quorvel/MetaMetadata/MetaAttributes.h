@@ -17,6 +17,7 @@ class MetaElement;
 class MisplacedAttribute;
 class UnknownAttribute;
 
+/// Does something for each kind of attribute.
 class AbstractMetaAttributeVisitor {
 public:
     virtual ~AbstractMetaAttributeVisitor() = default;

@@ -17,6 +17,8 @@
 #include <cwchar>
 #include <optional>
 #include <span>
+#include <string>
+#include <vector>
 
 namespace Quorvel::MetaMetadata::Loading {
 

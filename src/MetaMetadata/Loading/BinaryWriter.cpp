@@ -12,6 +12,8 @@
 #include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Types/Strings.h>
 
+#include <utility>
+
 namespace Quorvel::MetaMetadata::Loading {
 
 namespace {

@@ -4,6 +4,14 @@
 #include <Quorvel/Types/Numbers.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
+// A binary dictionary is its major and minor version, 2 bytes each, and then KLV packets to the end of the file: those
+// of the meta elements before those of the set classes that use them. The value of a packet is a run of items: a tag
+// and a length of 2 bytes each, then the value. Texts have 16-bit units and end with a zero one.
+//
+// Other than that: valueEnumeration, metaAttribute and distinguishedValue have BER lengths; the first two stand last in
+// their packets. A metaAttribute is a run of metaAttributeSet packets; a valueEnumeration is a run of values, each
+// after its type and length of 2 bytes. The local tags of localTagToULMap stand before their labels, with nothing else.
+
 /// The packets of a binary dictionary with the last bytes of their keys.
 #define QUORVEL_DICTIONARY_PACKETS(X)                                                                                  \
     X(metaCollection, 0x01)                                                                                            \
