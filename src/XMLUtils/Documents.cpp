@@ -6,7 +6,7 @@
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Initializer.h>
-#include <Quorvel/XMLUtils/Released.h>
+#include <Quorvel/XMLUtils/Parser.h>
 #include <Quorvel/XMLUtils/Traversal.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>
 #include <Quorvel/XMLUtils/XmlPal.h>
@@ -113,9 +113,7 @@ DOMDocument* parse(unsigned char const* bytes, std::size_t size, char16_t const*
 template <typename Load>
 DOMDocument* loadAlone(Load load)
 {
-    Initializer const& initializer = Initializer::instance();
-    Released<DOMLSParser> const parser(initializer.xqillaImplementation()->createLSParser(
-        DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, initializer.defaultMemoryManager(), nullptr));
+    auto const parser = makeParser();
     return load(*parser) ? dynamic_cast<AbstractDOMParser&>(*parser).adoptDocument() : nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Path.h>
 #include <Quorvel/XMLUtils/Documents.h>
+#include <Quorvel/XMLUtils/Parser.h>
 #include <Quorvel/XMLUtils/Query.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>
 
@@ -14,14 +15,6 @@ namespace Quorvel::XMLUtils {
 using namespace xercesc;
 
 namespace {
-
-DOMDocument& load(std::wstring const& path, DOMLSParser& parser)
-{
-    DOMDocument* const document = loadDocumentFromFile(path.c_str(), parser);
-    if (!document)
-        QUORVEL_THROW(IOError, path + L" file Not Found!");
-    return *document;
-}
 
 /// The folder of a path, "." when it names none.
 std::wstring extractPath(std::wstring const& path)
@@ -50,7 +43,7 @@ XSDAggregator::XSDAggregator(wchar_t const* folder, wchar_t const* fileName) : f
 DOMDocument* XSDAggregator::createStandAloneSchemaDocument(DOMLSParser& parser)
 {
     parser.resetDocumentPool();
-    DOMDocument& document = load(folder_ + L"/" + fileName_, parser);
+    DOMDocument& document = loadDocument(folder_ + L"/" + fileName_, parser);
     resolveImportDirectives(document, folder_ + L"/" + extractPath(fileName_), parser);
     document.normalize();
 
@@ -68,7 +61,7 @@ void XSDAggregator::resolveImportDirectives(DOMDocument& document, std::wstring 
     for (DOMNode* import : all(document, u"//xs:import")) {
         std::wstring location;
         utf16ToWstring(static_cast<DOMElement*>(import)->getAttribute(SchemaSymbols::fgATT_SCHEMALOCATION), location);
-        DOMDocument& imported = load(Utils::normalizePath(basePath + L"/" + location), parser);
+        DOMDocument& imported = loadDocument(Utils::normalizePath(basePath + L"/" + location), parser);
         if (!documentAlreadyImported(imported)) {
             resolveImportDirectives(imported, basePath + L"/" + extractPath(location), parser);
             for (DOMNode* node = imported.getDocumentElement()->getFirstChild(); node; node = node->getNextSibling())

@@ -1,9 +1,7 @@
 #include <Quorvel/XMLUtils/XSDAggregator.h>
 
-#include <Quorvel/XMLUtils/Initializer.h>
+#include <Quorvel/XMLUtils/Parser.h>
 #include <Quorvel/XMLUtils/Query.h>
-#include <Quorvel/XMLUtils/Released.h>
-#include <Quorvel/XMLUtils/UnicodeString.h>
 
 #include <Support/Failure.h>
 #include <Support/TemporaryFolder.h>
@@ -48,8 +46,7 @@ protected:
     }
 
     TemporaryFolder const folder_;
-    Released<xercesc::DOMLSParser> const parser_{Initializer::instance().xqillaImplementation()->createLSParser(
-        xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr)};
+    Released<xercesc::DOMLSParser> const parser_ = makeParser();
 };
 
 TEST_F(XSDAggregation, FollowsImportsFromFolderToFolder)

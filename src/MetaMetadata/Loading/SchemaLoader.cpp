@@ -4,8 +4,6 @@
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>
-#include <Quorvel/XMLUtils/Documents.h>
-#include <Quorvel/XMLUtils/Initializer.h>
 #include <Quorvel/XMLUtils/Query.h>
 
 namespace Quorvel::MetaMetadata::Loading {
@@ -53,21 +51,6 @@ ValueType valueTypeOf(DOMElement const& declaration)
     else if (type.dataType == Unknown)
         XSDLoaderUtils::getReferenceMetaElementTypeInfo(base, type.dataType, type.dataSubType);
     return type;
-}
-
-XMLUtils::Released<xercesc::DOMLSParser> makeParser()
-{
-    auto const& xml = XMLUtils::Initializer::instance();
-    return XMLUtils::Released<xercesc::DOMLSParser>(xml.xqillaImplementation()->createLSParser(
-        xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, xml.defaultMemoryManager(), nullptr));
-}
-
-xercesc::DOMDocument const& loadDocument(std::wstring const& path, xercesc::DOMLSParser& parser)
-{
-    xercesc::DOMDocument const* const document = XMLUtils::loadDocumentFromFile(path.c_str(), parser);
-    if (!document)
-        QUORVEL_THROW(IOError, path + L" file Not Found!");
-    return *document;
 }
 
 Schema const& SchemaLoader::add(xercesc::DOMDocument const& document)

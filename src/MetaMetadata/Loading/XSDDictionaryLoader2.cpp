@@ -70,8 +70,8 @@ void XSDDictionaryLoader2::loadMultiplex(wchar_t const* path)
         QUORVEL_THROW(OperationNotAllowed, "loadMultiplex must be called prior to loadDictionary or loadScheme");
     std::wstring slashed = path;
     std::replace(slashed.begin(), slashed.end(), L'\\', L'/');
-    auto const parser = makeParser();
-    std::wstring const uri = attribute(Schema(loadDocument(slashed, *parser)).root(), u"targetNamespace");
+    auto const parser = XMLUtils::makeParser();
+    std::wstring const uri = attribute(Schema(XMLUtils::loadDocument(slashed, *parser)).root(), u"targetNamespace");
     auto const* const known = std::find_if(std::begin(multiplexes), std::end(multiplexes),
         [&](Multiplex const& multiplex) { return multiplex.targetNamespace == uri; });
     if (known == std::end(multiplexes))

@@ -96,7 +96,7 @@ Schema const& XSDLoaderImpl::loadMain(std::wstring const& path)
     std::size_t const end = path.find_last_of(L"/\\");
     folder_ = end == std::wstring::npos ? L"." : path.substr(0, end);
     std::replace(folder_.begin(), folder_.end(), L'\\', L'/');
-    return add(loadDocument(path, *parser_));
+    return add(XMLUtils::loadDocument(path, *parser_));
 }
 
 void XSDLoaderImpl::loadDictionary(std::wstring const& path, Dictionary& dictionary)
@@ -237,7 +237,7 @@ Schema const& XSDLoaderImpl::findSchemaOfBase(std::wstring const& base, Type con
         if (attribute(*import, u"namespace") == uri)
             locations.insert(attribute(*import, u"schemaLocation"));
     for (std::wstring const& location : locations) {
-        imports_.push_back(&add(loadDocument(folder_ + L"/" + location, *parser_)));
+        imports_.push_back(&add(XMLUtils::loadDocument(folder_ + L"/" + location, *parser_)));
         if (imports_.back()->findType(base))
             return *imports_.back();
     }

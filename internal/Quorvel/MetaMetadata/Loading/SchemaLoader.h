@@ -6,7 +6,7 @@
 #include <Quorvel/MetaMetadata/MetaAttributes.h>
 #include <Quorvel/MetaMetadata/MetaElement.h>
 #include <Quorvel/Types/Identifiers.h>
-#include <Quorvel/XMLUtils/Released.h>
+#include <Quorvel/XMLUtils/Parser.h>
 
 #include <deque>
 #include <memory>
@@ -46,11 +46,6 @@ Identifier readUL(std::wstring const& text)
     return Identifier(text.c_str(), Types::DOTTED_HEXADECIMAL_REPRESENTATION);
 }
 
-/// A parser for schemas. It owns the documents that it reads.
-XMLUtils::Released<xercesc::DOMLSParser> makeParser();
-/// Throws IOError for a missing file.
-xercesc::DOMDocument const& loadDocument(std::wstring const& path, xercesc::DOMLSParser& parser);
-
 /// What the loaders of both generations of schemas have in common.
 class SchemaLoader {
 public:
@@ -80,7 +75,7 @@ protected:
     void addProperties(PropertyMap& properties, xercesc::DOMElement const& declaration, std::wstring const& name,
         std::wstring const& uri, std::wstring const& prefix) const;
 
-    XMLUtils::Released<xercesc::DOMLSParser> parser_ = makeParser();
+    XMLUtils::Released<xercesc::DOMLSParser> parser_ = XMLUtils::makeParser();
     SchemaVocabulary const* vocabulary_;
     std::map<std::wstring, std::wstring> prefixes_; // by namespace, the first that any schema declares for it
 
