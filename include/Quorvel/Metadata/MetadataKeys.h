@@ -1,12 +1,10 @@
 #pragma once
 
-#include <Quorvel/KLV/Key.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 
-namespace Quorvel::Metadata {
+namespace Quorvel::Metadata::MetadataKeys {
 
-struct MetadataKeys {
-    /// The key of the set from which all others are reached.
-    static KLV::Key const& preface();
-};
+/// The key of the set from which all others are reached.
+using Structural::StructuralMetadataKeys::preface;
 
-} // namespace Quorvel::Metadata
+} // namespace Quorvel::Metadata::MetadataKeys

@@ -1,19 +1,16 @@
 #pragma once
 
-#include <Quorvel/Types/UniversalLabel.h>
-
-namespace Quorvel::Metadata {
+#include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 
 /// The labels of the properties that the sets themselves depend on.
-struct MetadataULs {
-    /// The label of no property.
-    static Types::UniversalLabel const& null();
-    static Types::UniversalLabel const& instanceUID();
-    static Types::UniversalLabel const& thisGenerationUID();
-    static Types::UniversalLabel const& trackID();
-    static Types::UniversalLabel const& packageUID();
-    static Types::UniversalLabel const& linkedPackageUID();
-    static Types::UniversalLabel const& packages();
-};
+namespace Quorvel::Metadata::MetadataULs {
 
-} // namespace Quorvel::Metadata
+using Structural::StructuralMetadataULs::instanceUID;
+using Structural::StructuralMetadataULs::linkedPackageUID;
+using Structural::StructuralMetadataULs::null;
+using Structural::StructuralMetadataULs::packages;
+using Structural::StructuralMetadataULs::packageUID;
+using Structural::StructuralMetadataULs::thisGenerationUID;
+using Structural::StructuralMetadataULs::trackID;
+
+} // namespace Quorvel::Metadata::MetadataULs
