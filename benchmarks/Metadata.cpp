@@ -6,6 +6,7 @@
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
 #include <Quorvel/Types/Values.h>
 #include <Support/Paths.h>
 
@@ -157,5 +158,27 @@ BENCHMARK(loadMetadata)->Apply(sizes);
 BENCHMARK(writeMetadata)->Apply(sizes);
 BENCHMARK(findMetadataSet)->Apply(sizes);
 BENCHMARK(destroyMetadata)->Apply(sizes);
+
+using Structural::CDCIEssenceDescriptor;
+
+void getProperty(benchmark::State& state, Types::UInt32 const* (CDCIEssenceDescriptor::*getter)() const)
+{
+    auto const metadata = build(1);
+    auto& set = dynamic_cast<CDCIEssenceDescriptor&>(*metadata->createMetadataSet(structuralKey(0x28)));
+    Types::UInt32 const value(8);
+    set.componentDepth(&value);
+    for (auto _ : state)
+        benchmark::DoNotOptimize((set.*getter)());
+}
+BENCHMARK_CAPTURE(getProperty, present, &CDCIEssenceDescriptor::componentDepth);
+BENCHMARK_CAPTURE(getProperty, absent, &CDCIEssenceDescriptor::alphaSampleDepth);
+
+void getUndeclaredProperty(benchmark::State& state)
+{
+    CDCIEssenceDescriptor const set(nullptr, nullptr);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(set.componentDepth());
+}
+BENCHMARK(getUndeclaredProperty);
 
 } // namespace

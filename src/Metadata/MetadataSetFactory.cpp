@@ -1,10 +1,28 @@
 #include <Quorvel/Metadata/MetadataSetFactory.h>
 
-#include <Quorvel/Metadata/MetadataSet.h>
+#include <Quorvel/Metadata/Structural/Sets.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 
 namespace Quorvel::Metadata {
 
-MetadataSetFactory::MetadataSetFactory() = default;
+namespace {
+
+template <typename Set>
+std::unique_ptr<MetadataSet> make(
+    KLV::Key const&, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner)
+{
+    return std::make_unique<Set>(metaMetadataSet, owner);
+}
+
+} // namespace
+
+MetadataSetFactory::MetadataSetFactory()
+    : factories_{
+#define CREATED(Class, Base, key) {Structural::StructuralMetadataKeys::key(), make<Structural::Class>},
+#include <Quorvel/Metadata/Structural/Sets.def>
+      }
+{
+}
 
 MetadataSetFactory& MetadataSetFactory::instance()
 {
