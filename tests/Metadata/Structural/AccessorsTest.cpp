@@ -106,6 +106,16 @@ TEST_F(Accessors, KeepListsOfReferences)
     EXPECT_EQ(storage_.packagesCount(), 0u);
 }
 
+TEST_F(Accessors, GiveEverySetItsPlugInObjects)
+{
+    auto& object = add<ApplicationPlugInObject>(*metadata_);
+    clip_.appendApplicationPlugInObject(&object);
+    ASSERT_EQ(clip_.applicationPlugInObjectCount(), 1u);
+    EXPECT_EQ(clip_.applicationPlugInObject(0), &object);
+    clip_.removeApplicationPlugInObject(0);
+    EXPECT_EQ(clip_.applicationPlugInObjectCount(), 0u);
+}
+
 TEST_F(Accessors, FindNoSetsWithoutAnOwner)
 {
     Preface preface(preface_.metaMetadataSet(), nullptr);
