@@ -9,12 +9,14 @@ namespace Quorvel::Types {
 class UMID32 final : public Detail::Identifier<UMID32, 32> {
 public:
     using Identifier::Identifier;
+    constexpr ~UMID32() override {} // as in UniversalLabel
 };
 
 /// An extended UMID, with the same forms.
 class UMID64 final : public Detail::Identifier<UMID64, 64> {
 public:
     using Identifier::Identifier;
+    constexpr ~UMID64() override {} // as in UniversalLabel
 };
 
 } // namespace Quorvel::Types
