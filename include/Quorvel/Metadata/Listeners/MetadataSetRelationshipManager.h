@@ -8,6 +8,10 @@
 #include <map>
 #include <set>
 
+namespace Quorvel::Types {
+class Reference;
+}
+
 namespace Quorvel::Metadata {
 class PartitionMetadata;
 }
@@ -66,12 +70,23 @@ public:
         Types::BaseType const& oldValue) override;
 
 private:
+    /// The removal of a set with all that it owns.
+    struct Cascade {
+        std::set<Types::UUID> sets; // that it is at or has been at
+        unsigned int depth = 0;
+    };
+
+    ReferenceEntry const* referencesTo(MetadataSet const* set) const;
+    void add(Element& element, Types::Reference const& reference);
+    void remove(Element& element, Types::UUID const& identity);
+    void removeChildren(MetadataSet const& set);
+    void clearReferencesTo(Types::UUID const& identity);
+
     PartitionMetadata* metadata_;
     References references_;
     Referrers referrers_;
     bool enforceReferentialIntegrity_ = true;
-    bool cascade_ = false;
-    std::set<Types::UUID> removing_; // the sets that the cascade is at or has been at
+    Cascade* cascade_ = nullptr; // while one is under way
 };
 
 } // namespace Quorvel::Metadata::Listeners
