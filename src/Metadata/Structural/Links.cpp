@@ -1,4 +1,5 @@
 #include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Structural/DistiguishedValue.h>
 #include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
@@ -45,27 +46,17 @@ void EssenceContainerData::linkedPackage(GenericPackage const* package)
     linkedPackageUID(package ? package->packageUID() : nullptr);
 }
 
-namespace {
-
-/// The source package of a clip that refers to none.
-Types::UMID32 const& noPackage()
-{
-    static constexpr std::uint8_t ZEROS[32] = {};
-    static Types::UMID32 const UID(ZEROS);
-    return UID;
-}
-
-} // namespace
-
 GenericPackage* SourceClip::sourcePackage() const
 {
     auto const* const uid = sourcePackageUID();
-    return uid && !(*uid == noPackage()) ? findSet<GenericPackage>(*this, ULs::packageUID(), *uid) : nullptr;
+    if (!uid || *uid == DistiguishedValue::nullUMID32())
+        return nullptr;
+    return findSet<GenericPackage>(*this, ULs::packageUID(), *uid);
 }
 
 void SourceClip::sourcePackage(GenericPackage const* package)
 {
-    sourcePackageUID(package ? package->packageUID() : &noPackage());
+    sourcePackageUID(package ? package->packageUID() : &DistiguishedValue::nullUMID32());
 }
 
 // Tracks
