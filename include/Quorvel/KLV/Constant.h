@@ -50,10 +50,10 @@ consteval Bytes<M + N> operator+(Bytes<M> const& start, Bytes<N> const& end)
     return all;
 }
 
-/// An entry of a table. Every call, wherever it stands, gives the same object.
-template <typename Identifier, Bytes BYTES>
+/// An entry of a table, its bytes in one part or several. Every call, wherever it stands, gives the same object.
+template <typename Identifier, Bytes... PARTS>
 class Constant {
-    static constexpr Identifier identifier_{BYTES.values};
+    static constexpr Identifier identifier_{(PARTS + ...).values};
 
 public:
     constexpr Identifier const& operator()() const { return identifier_; }
@@ -61,12 +61,12 @@ public:
 
 /// The label that names a property, by its bytes from the version on.
 template <Bytes<9> END>
-using PropertyLabel = Constant<Types::UniversalLabel, Bytes("06.0e.2b.34.01.01.01") + END>;
+using PropertyLabel = Constant<Types::UniversalLabel, Bytes("06.0e.2b.34.01.01.01"), END>;
 /// A label that is the value of a property, by its bytes from the version on.
 template <Bytes<9> END>
-using ValueLabel = Constant<Types::UniversalLabel, Bytes("06.0e.2b.34.04.01.01") + END>;
+using ValueLabel = Constant<Types::UniversalLabel, Bytes("06.0e.2b.34.04.01.01"), END>;
 /// The key of a set, by its bytes from the coding of the set on.
 template <Bytes<11> END>
-using SetKey = Constant<Key, Bytes("06.0e.2b.34.02") + END>;
+using SetKey = Constant<Key, Bytes("06.0e.2b.34.02"), END>;
 
 } // namespace Quorvel::KLV
