@@ -5,6 +5,7 @@
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/KLV/ReadRest.h>
+#include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Metadata/PartitionDictionary.h>
@@ -111,10 +112,8 @@ std::unique_ptr<Types::BaseType> readItem(MetaElement const& metaElement, Item c
 /// Some files hold this one, an extended UMID, as a basic UMID: the rest of it is zero.
 bool isShortExtendedClipID(Place const& place, Item const& item)
 {
-    static constexpr std::uint8_t EXTENDED_CLIP_ID[] = {
-        0x06, 0x0E, 0x2B, 0x34, 0x01, 0x01, 0x01, 0x07, 0x01, 0x01, 0x15, 0x09, 0x00, 0x00, 0x00, 0x00};
     return item.length == 32 && place.element &&
-           place.metaElement->universalLabel() == Types::UniversalLabel(EXTENDED_CLIP_ID);
+           place.metaElement->universalLabel() == DMS1::DMS1MetadataULs::extendedClipID();
 }
 
 std::unique_ptr<Types::BaseType> readItem(Place const& place, Item const& item)
