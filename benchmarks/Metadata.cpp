@@ -12,12 +12,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include <optional>
+#include <vector>
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata;
-
-// Each figure is the time for one set, of header metadata with as many sets as the argument says.
 
 namespace {
 
@@ -44,7 +42,7 @@ void fill(MetadataSet& set, std::uint32_t number)
     std::uint8_t const umid[32] = {static_cast<std::uint8_t>(number), static_cast<std::uint8_t>(number >> 8),
         static_cast<std::uint8_t>(number >> 16)};
     for (auto const& [label, element] : set) {
-        auto* const simple = dynamic_cast<SimpleElement*>(element.get());
+        auto* const simple = dynamic_cast<SimpleElement*>(element);
         if (!simple || !simple->empty())
             continue;
         switch (simple->metaElement()->dataType()) {
@@ -78,11 +76,23 @@ std::unique_ptr<PartitionMetadata> build(std::int64_t size)
     return metadata;
 }
 
-DataIO::Memory::MemoryDataSink write(PartitionMetadata& metadata)
+/// Counts what is written.
+class Counter final : public DataIO::DataSink {
+public:
+    void write(std::uint8_t const* data, std::uint64_t size) override
+    {
+        benchmark::DoNotOptimize(data);
+        size_ += size;
+    }
+    std::uint64_t absoluteOffset() const override { return size_; }
+
+private:
+    std::uint64_t size_ = 0;
+};
+
+void write(PartitionMetadata& metadata, DataIO::DataSink& sink)
 {
-    DataIO::Memory::MemoryDataSink sink(metadata.serializedSize(true, true));
     metadata.serialize(sink, true, PartitionMetadata::KeyOrder, true);
-    return sink;
 }
 
 std::unique_ptr<PartitionMetadata> read(DataIO::Memory::MemoryDataSink const& bytes)
@@ -98,66 +108,87 @@ std::unique_ptr<PartitionMetadata> read(DataIO::Memory::MemoryDataSink const& by
     return metadata;
 }
 
-void countSets(benchmark::State& state)
-{
-    state.counters["perSet"] = benchmark::Counter(static_cast<double>(state.range(0)),
-        benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-}
+constexpr std::int64_t ALL_SETS = 100'000;
 
-void loadMetadata(benchmark::State& state)
+/// Header metadata with as many sets as the argument says, again and again until there are ALL_SETS. All sizes then
+/// meet the same state of memory and caches, and differ only by what the size itself costs.
+class Metadata : public benchmark::Fixture {
+public:
+    void SetUp(benchmark::State& state) override
+    {
+        auto const metadata = build(state.range(0));
+        bytes_ = std::make_unique<DataIO::Memory::MemoryDataSink>();
+        write(*metadata, *bytes_);
+        load(state);
+    }
+    void TearDown(benchmark::State& state) override
+    {
+        all_.clear();
+        state.counters["perSet"] =
+            benchmark::Counter(ALL_SETS, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    }
+
+protected:
+    void load(benchmark::State const& state)
+    {
+        for (std::int64_t i = 0; i < ALL_SETS; i += state.range(0))
+            all_.push_back(read(*bytes_));
+    }
+
+    std::unique_ptr<DataIO::Memory::MemoryDataSink> bytes_;
+    std::vector<std::unique_ptr<PartitionMetadata>> all_;
+};
+
+BENCHMARK_DEFINE_F(Metadata, load)(benchmark::State& state)
 {
-    auto const bytes = write(*build(state.range(0)));
     for (auto _ : state) {
-        auto metadata = read(bytes);
         state.PauseTiming();
-        metadata.reset();
+        all_.clear();
         state.ResumeTiming();
+        load(state);
     }
-    countSets(state);
 }
 
-void writeMetadata(benchmark::State& state)
+BENCHMARK_DEFINE_F(Metadata, write)(benchmark::State& state)
 {
-    auto const metadata = build(state.range(0));
-    for (auto _ : state) {
-        metadata->changedSerialization();
-        benchmark::DoNotOptimize(write(*metadata));
-    }
-    countSets(state);
+    for (auto _ : state)
+        for (auto const& metadata : all_) {
+            metadata->changedSerialization();
+            Counter sink;
+            benchmark::DoNotOptimize(metadata->serializedSize(true, true));
+            write(*metadata, sink);
+        }
 }
 
-void findMetadataSet(benchmark::State& state)
+BENCHMARK_DEFINE_F(Metadata, find)(benchmark::State& state)
 {
-    auto const metadata = build(state.range(0));
-    std::vector<Types::UUID> identities;
-    for (auto const& [key, set] : *metadata)
+    std::vector<Types::UUID> identities; // the same in all
+    for (auto const& [key, set] : *all_.front())
         identities.push_back(*set->instanceUID());
     for (auto _ : state)
-        for (auto const& identity : identities)
-            benchmark::DoNotOptimize(metadata->find(MetadataULs::instanceUID(), identity));
-    countSets(state);
+        for (auto const& metadata : all_)
+            for (auto const& identity : identities)
+                benchmark::DoNotOptimize(metadata->find(MetadataULs::instanceUID(), identity));
 }
 
-void destroyMetadata(benchmark::State& state)
+BENCHMARK_DEFINE_F(Metadata, destroy)(benchmark::State& state)
 {
-    auto const bytes = write(*build(state.range(0)));
     for (auto _ : state) {
+        all_.clear();
         state.PauseTiming();
-        auto metadata = read(bytes);
+        load(state);
         state.ResumeTiming();
-        metadata.reset();
     }
-    countSets(state);
 }
 
 void sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Arg(1000)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 }
-BENCHMARK(loadMetadata)->Apply(sizes);
-BENCHMARK(writeMetadata)->Apply(sizes);
-BENCHMARK(findMetadataSet)->Apply(sizes);
-BENCHMARK(destroyMetadata)->Apply(sizes);
+BENCHMARK_REGISTER_F(Metadata, load)->Apply(sizes);
+BENCHMARK_REGISTER_F(Metadata, write)->Apply(sizes);
+BENCHMARK_REGISTER_F(Metadata, find)->Apply(sizes);
+BENCHMARK_REGISTER_F(Metadata, destroy)->Apply(sizes);
 
 using Structural::CDCIEssenceDescriptor;
 

@@ -8,18 +8,37 @@
 
 namespace Quorvel::MetaMetadata {
 
+namespace {
+
+MetaMetadataSet::MetaAttributes::const_iterator lowerBound(
+    MetaMetadataSet::MetaAttributes const& attributes, Types::UniversalLabel const& label)
+{
+    return std::lower_bound(attributes.begin(), attributes.end(), label,
+        [](auto const& entry, Types::UniversalLabel const& sought) { return entry.first < sought; });
+}
+
+} // namespace
+
 void MetaMetadataSet::addMetaAttribute(Templates::SharedPtr<MetaAttribute> attribute)
 {
     Types::UniversalLabel const& label = attribute->metaElement().universalLabel();
-    if (!attributes_.try_emplace(label, std::move(attribute)).second)
+    auto const place = lowerBound(attributes_, label);
+    if (place != attributes_.end() && place->first == label)
         QUORVEL_THROW(AlreadySet, L"A MetaAttribute with UL " +
                                       label.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
                                       L" already exists in this MetaMetadataSet\n");
+    attributes_.emplace(place, label, std::move(attribute));
+}
+
+MetaMetadataSet::MetaAttributes::const_iterator MetaMetadataSet::find(Types::UniversalLabel const& label) const
+{
+    auto const place = lowerBound(attributes_, label);
+    return place != attributes_.end() && place->first == label ? place : attributes_.end();
 }
 
 Templates::SharedPtr<MetaAttribute> MetaMetadataSet::findMetaAttribute(Types::UniversalLabel const& label) const
 {
-    auto const found = attributes_.find(label);
+    auto const found = find(label);
     return found == attributes_.end() ? nullptr : found->second;
 }
 

@@ -5,10 +5,11 @@
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/ElementFactory.h>
-#include <Quorvel/Metadata/ForEachElement.h>
+#include <Quorvel/Metadata/ForEachValue.h>
 #include <Quorvel/Metadata/MetadataSetOwner.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Metadata/PartitionDictionary.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 #include <Quorvel/Metadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>
 
@@ -34,31 +35,47 @@ T const* valueOf(MetadataSet const& set, Types::UniversalLabel const& label)
 
 MetadataSet::MetadataSet(
     KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner)
-    : MetadataSet(key, owner)
+    : key_(key),
+      metaMetadataSet_(metaMetadataSet),
+      owner_(owner),
+      elements_(metaMetadataSet ? metaMetadataSet->metaAttributeCount() : 0)
 {
-    if (!metaMetadataSet)
-        return;
-    if (!(key == metaMetadataSet->key()))
+    if (metaMetadataSet && !(key == metaMetadataSet->key()))
         QUORVEL_THROW(InvalidMetadataSet, "MetadataSet Key and MetaMetadataSet do not agree");
-    metaMetadataSet_ = metaMetadataSet;
-    elements_.reserve(metaMetadataSet->metaAttributeCount());
-    for (auto it = metaMetadataSet->metaAttributesBegin(); it != metaMetadataSet->metaAttributesEnd(); ++it)
-        elements_.emplace_back(it->second->metaElement().universalLabel(), ElementFactory::create(it->second, *this));
 }
 
 MetadataSet::~MetadataSet()
 {
     // All elements are still there while the owner hears that they lose their values.
-    forEachElement(*this, true, ElementAccess::release);
+    forEachValue(*this, true, ElementAccess::release);
 }
 
 Types::UUID const* MetadataSet::instanceUID() const { return valueOf<Types::UUID>(*this, MetadataULs::instanceUID()); }
 
+Element* MetadataSet::elementAt(std::size_t index) const
+{
+    auto& element = elements_[index];
+    if (!element) {
+        auto const& attribute = metaMetadataSet_->metaAttributesBegin()[static_cast<std::ptrdiff_t>(index)].second;
+        element = ElementFactory::create(attribute, const_cast<MetadataSet&>(*this));
+    }
+    return element.get();
+}
+
+MetadataSet::ElementIterator::value_type MetadataSet::ElementIterator::operator*() const
+{
+    Element* const element = set_->elementAt(index_);
+    return {element->metaElement()->universalLabel(), element};
+}
+
 Element* MetadataSet::findOrNull(Types::UniversalLabel const& label) const
 {
-    auto const found = std::lower_bound(elements_.begin(), elements_.end(), label,
-        [](auto const& entry, Types::UniversalLabel const& sought) { return entry.first < sought; });
-    return found != elements_.end() && found->first == label ? found->second.get() : nullptr;
+    if (!metaMetadataSet_)
+        return nullptr;
+    auto const found = metaMetadataSet_->find(label);
+    if (found == metaMetadataSet_->metaAttributesEnd())
+        return nullptr;
+    return elementAt(static_cast<std::size_t>(found - metaMetadataSet_->metaAttributesBegin()));
 }
 
 Element* MetadataSet::find(Types::UniversalLabel const& label)
@@ -73,6 +90,17 @@ Element* MetadataSet::find(Types::UniversalLabel const& label)
 Element const* MetadataSet::find(Types::UniversalLabel const& label) const
 {
     return const_cast<MetadataSet*>(this)->find(label);
+}
+
+Types::UniversalLabel const* MetadataSet::objectClass() const
+{
+    return valueOf<Types::UniversalLabel>(*this, Structural::StructuralMetadataULs::objectClass());
+}
+
+void MetadataSet::objectClass(Types::UniversalLabel const* label)
+{
+    auto& element = dynamic_cast<SimpleElement&>(*find(Structural::StructuralMetadataULs::objectClass()));
+    element.set(label ? label->clone() : nullptr);
 }
 
 Element* MetadataSet::createInvalidElement(Element::Attribute attribute)
@@ -97,10 +125,7 @@ std::uint64_t MetadataSet::contentSize(bool withInvalid) const
 {
     std::uint64_t const headerSize = std::uint64_t{2} + key_.lengthFieldLength();
     std::uint64_t size = 0;
-    forEachElement(*this, withInvalid, [&](Element const& element) {
-        if (!element.empty())
-            size += headerSize + element.totalLength();
-    });
+    forEachValue(*this, withInvalid, [&](Element const& element) { size += headerSize + element.totalLength(); });
     return size;
 }
 
@@ -112,7 +137,7 @@ std::uint64_t MetadataSet::serializedSize(bool withInvalid) const
 void MetadataSet::serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const
 {
     KLV::PackBuffer packet(key_, berLength_, contentSize(withInvalid));
-    forEachElement(*this, withInvalid,
+    forEachValue(*this, withInvalid,
         [&](Element const& element) { element.serialize(packet, dictionary, key_.lengthFieldLength()); });
     packet.writeTo(sink);
 }

@@ -275,9 +275,8 @@ void PartitionMetadata::tellAll(PartitionMetadataListener& listener) const
 {
     for (auto const& [key, set] : sets_) {
         listener.createdMetadataSet(set.get());
-        forEachElement(*set, true, [&](Element& element) {
-            if (!element.empty())
-                listener.addedElement(element.metadataSet(), element.metaElement(), element, *element.value());
+        forEachValue(*set, true, [&](Element& element) {
+            listener.addedElement(element.metadataSet(), element.metaElement(), element, *element.value());
         });
     }
 }

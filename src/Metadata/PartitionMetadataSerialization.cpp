@@ -2,12 +2,14 @@
 
 #include <Quorvel/DataIO/DataSink.h>
 #include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/MetaMetadata/MetaElement.h>
+#include <Quorvel/MetaMetadata/MetaMetadataSet.h>
+#include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/StrongReferences.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Padding.h>
 
+#include <memory_resource>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -37,7 +39,7 @@ public:
         if (set.metaMetadataSet() != metaMetadataSet_)
             startClass(set);
         for (std::uint32_t const i : notPublic_)
-            addNotPublic(set, set.begin()[i]);
+            addNotPublic(set, i);
         for (auto it = set.invalidBegin(); it != set.invalidEnd(); ++it)
             if (MetaMetadata::MetaElement const* const metaElement = (*it)->metaElement())
                 dictionary_.findOrGenerate(metaElement->universalLabel());
@@ -49,20 +51,23 @@ private:
         metaMetadataSet_ = set.metaMetadataSet();
         notPublic_.clear();
         for (std::uint32_t i = 0; i < set.size(); ++i) {
-            auto const& entry = set.begin()[i];
-            if (isPublicElement(entry.first)) {
-                dictionary_.findOrGenerate(entry.first);
+            if (isPublicElement(labelAt(i))) {
+                dictionary_.findOrGenerate(labelAt(i));
             } else {
                 notPublic_.push_back(i);
-                addNotPublic(set, entry);
+                addNotPublic(set, i);
             }
         }
     }
-    void addNotPublic(MetadataSet const& set, MetadataSet::Elements::value_type const& entry)
+    void addNotPublic(MetadataSet const& set, std::uint32_t i)
     {
-        auto const& [label, element] = entry;
-        if (!element->empty() || (Types::isPrivateElement(label) && KLV::isPrivateSet(set.key())))
+        Types::UniversalLabel const& label = labelAt(i);
+        if (ElementAccess::valued(set, i) || (Types::isPrivateElement(label) && KLV::isPrivateSet(set.key())))
             dictionary_.findOrGenerate(label);
+    }
+    Types::UniversalLabel const& labelAt(std::uint32_t i) const
+    {
+        return metaMetadataSet_->metaAttributesBegin()[i].first;
     }
 
     PartitionDictionary& dictionary_;
@@ -130,7 +135,8 @@ void PartitionMetadata::serialize(DataIO::DataSink& sink, bool withDark, Seriali
 
 void PartitionMetadata::checkIdentities() const
 {
-    std::unordered_set<std::string_view> identities;
+    std::pmr::monotonic_buffer_resource memory;
+    std::pmr::unordered_set<std::string_view> identities(&memory);
     identities.reserve(sets_.size());
     for (auto const& [key, set] : sets_) {
         Types::UUID const* const identity = set->instanceUID();

@@ -6,7 +6,8 @@
 #include <Quorvel/Types/UniversalLabel.h>
 
 #include <cstddef>
-#include <map>
+#include <utility>
+#include <vector>
 
 namespace Quorvel::MetaMetadata {
 
@@ -14,7 +15,7 @@ namespace Quorvel::MetaMetadata {
 /// classes too. Copies share the meta-attributes.
 class MetaMetadataSet : public PropertyMap {
 public:
-    using MetaAttributes = std::map<Types::UniversalLabel, Templates::SharedPtr<MetaAttribute>>;
+    using MetaAttributes = std::vector<std::pair<Types::UniversalLabel, Templates::SharedPtr<MetaAttribute>>>;
 
     explicit MetaMetadataSet(KLV::Key const& key) : key_(key) {}
 
@@ -24,6 +25,9 @@ public:
     void addMetaAttribute(Templates::SharedPtr<MetaAttribute> attribute);
     /// Empty when the class does not have the property.
     Templates::SharedPtr<MetaAttribute> findMetaAttribute(Types::UniversalLabel const& label) const;
+
+    /// The same as a place between the two below: the end when the class does not have the property.
+    MetaAttributes::const_iterator find(Types::UniversalLabel const& label) const;
 
     /// The pairs of label and attribute, in the order of the labels.
     MetaAttributes::const_iterator metaAttributesBegin() const { return attributes_.begin(); }

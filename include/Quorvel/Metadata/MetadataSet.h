@@ -5,7 +5,9 @@
 #include <Quorvel/Types/UUID.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
+#include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <map>
 #include <memory>
 #include <optional>
@@ -47,8 +49,7 @@ class MetadataSet {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// The valid elements in the order of their labels.
-    using Elements = std::vector<std::pair<Types::UniversalLabel const&, std::unique_ptr<Element>>>;
+    class ElementIterator;
     using InvalidElements = std::vector<std::unique_ptr<Element>>;
 
     /// A set with empty elements that the owner does not know yet. The class may be null; otherwise InvalidMetadataSet
@@ -66,8 +67,9 @@ public:
     Types::UUID const* instanceUID() const;
 
     std::uint32_t size() const { return static_cast<std::uint32_t>(elements_.size()); }
-    Elements::const_iterator begin() const { return elements_.begin(); }
-    Elements::const_iterator end() const { return elements_.end(); }
+    /// The pairs of label and valid element, in the order of the labels.
+    ElementIterator begin() const;
+    ElementIterator end() const;
     /// The valid element with that label. Throws NotFound when the class does not declare it.
     Element* find(Types::UniversalLabel const& label);
     Element const* find(Types::UniversalLabel const& label) const;
@@ -122,18 +124,51 @@ public:
 
 private:
     friend class PartitionMetadata;
+    friend struct ElementAccess;
 
-    MetadataSet(KLV::Key const& key, MetadataSetOwner* owner) : key_(key), owner_(owner) {}
-
+    Element* elementAt(std::size_t index) const;
     std::uint64_t contentSize(bool withInvalid) const;
 
     KLV::Key key_;
     std::uint8_t berLength_ = 4;
-    MetaMetadata::MetaMetadataSet const* metaMetadataSet_ = nullptr;
+    MetaMetadata::MetaMetadataSet const* metaMetadataSet_;
     MetadataSetOwner* owner_;
-    Elements elements_;
+    // In the order of the class's attributes. Each is made when somebody asks for it: most properties have no value,
+    // and there may be very many sets.
+    mutable std::vector<std::unique_ptr<Element>> elements_;
     InvalidElements invalidElements_;
     std::optional<StoredSets::iterator> position_; // in the store, once the set is there
 };
+
+class MetadataSet::ElementIterator {
+public:
+    using iterator_category = std::input_iterator_tag;
+    using value_type = std::pair<Types::UniversalLabel const&, Element*>;
+    using reference = value_type;
+    using difference_type = std::ptrdiff_t;
+    struct pointer {
+        value_type entry;
+        value_type const* operator->() const { return &entry; }
+    };
+
+    ElementIterator(MetadataSet const& set, std::size_t index) : set_(&set), index_(index) {}
+
+    value_type operator*() const;
+    pointer operator->() const { return {**this}; }
+    ElementIterator& operator++()
+    {
+        ++index_;
+        return *this;
+    }
+    ElementIterator operator++(int) { return {*set_, index_++}; }
+    friend bool operator==(ElementIterator const&, ElementIterator const&) = default;
+
+private:
+    MetadataSet const* set_;
+    std::size_t index_;
+};
+
+inline MetadataSet::ElementIterator MetadataSet::begin() const { return {*this, 0}; }
+inline MetadataSet::ElementIterator MetadataSet::end() const { return {*this, elements_.size()}; }
 
 } // namespace Quorvel::Metadata

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Quorvel/Metadata/Elements.h>
-#include <Quorvel/Metadata/ForEachElement.h>
+#include <Quorvel/Metadata/ForEachValue.h>
 #include <Quorvel/Types/Visitors.h>
 
 namespace Quorvel::Metadata {
@@ -13,11 +13,7 @@ public:
     explicit StrongReferenceVisitor(F& f) : f_(f) {}
 
     using NullElementVisitor::visit;
-    void visit(ReferenceElement const& element) override
-    {
-        if (!element.empty())
-            visitReference(*element.value());
-    }
+    void visit(ReferenceElement const& element) override { visitReference(*element.value()); }
     void visit(ArrayReferenceElement const& element) override { visitList(element); }
     void visit(BatchReferenceElement const& element) override { visitList(element); }
 
@@ -43,7 +39,7 @@ template <typename F>
 void forEachStrongReference(MetadataSet const& set, bool withInvalid, F f)
 {
     StrongReferenceVisitor<F> visitor(f);
-    forEachElement(set, withInvalid, [&](Element const& element) { element.accept(visitor); });
+    forEachValue(set, withInvalid, [&](Element const& element) { element.accept(visitor); });
 }
 
 } // namespace Quorvel::Metadata

@@ -8,11 +8,48 @@
 
 namespace Quorvel::Metadata::Listeners {
 
-BaseMetadataIndexListener::Bytes::Bytes(Types::SimpleDataType const& value) : size(value.serializedSize())
+namespace {
+
+std::string_view bytesOf(Types::SimpleDataType const& value)
 {
-    std::size_t const atStart = std::min<std::uint64_t>(size, start.size());
-    std::copy_n(value.rawBuffer(), atStart, start.begin());
-    rest.assign(value.rawBuffer() + atStart, value.rawBuffer() + size);
+    return {reinterpret_cast<char const*>(value.rawBuffer()), value.serializedSize()};
+}
+
+} // namespace
+
+void BaseMetadataIndexListener::SetsByValue::add(std::string_view value, MetadataSet& set)
+{
+    if (!first_.try_emplace(std::string(value), &set).second)
+        further_.emplace(value, &set);
+}
+
+void BaseMetadataIndexListener::SetsByValue::remove(std::string_view value, MetadataSet const& set)
+{
+    auto const first = first_.find(value);
+    if (first == first_.end())
+        return;
+    auto [place, end] = further_.equal_range(value);
+    if (first->second != &set) {
+        // Sets mostly go in the order in which they came, so that this ends soon.
+        place = std::find_if(place, end, [&](auto const& entry) { return entry.second == &set; });
+    } else if (place != end) {
+        first->second = place->second;
+    } else {
+        first_.erase(first);
+    }
+    if (place != end)
+        further_.erase(place);
+}
+
+std::vector<MetadataSet*> BaseMetadataIndexListener::SetsByValue::find(std::string_view value) const
+{
+    std::vector<MetadataSet*> sets;
+    if (auto const first = first_.find(value); first != first_.end()) {
+        sets.push_back(first->second);
+        for (auto [place, end] = further_.equal_range(value); place != end; ++place)
+            sets.push_back(place->second);
+    }
+    return sets;
 }
 
 void BaseMetadataIndexListener::addedElement(
@@ -21,7 +58,7 @@ void BaseMetadataIndexListener::addedElement(
     if (!metaElement || !isTarget(metaElement->universalLabel()))
         return;
     if (auto const* const simple = dynamic_cast<Types::SimpleDataType const*>(&value))
-        index_[metaElement->universalLabel()].emplace(*simple, &set);
+        index_[metaElement->universalLabel()].add(bytesOf(*simple), set);
 }
 
 void BaseMetadataIndexListener::updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement,
@@ -34,26 +71,18 @@ void BaseMetadataIndexListener::updatedElement(MetadataSet& set, MetaMetadata::M
 void BaseMetadataIndexListener::removedElement(
     MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element&, Types::BaseType const& oldValue)
 {
-    auto const sets = metaElement ? index_.find(metaElement->universalLabel()) : index_.end();
-    auto const* const simple = sets == index_.end() ? nullptr : dynamic_cast<Types::SimpleDataType const*>(&oldValue);
-    if (!simple)
+    auto const found = metaElement ? index_.find(metaElement->universalLabel()) : index_.end();
+    if (found == index_.end())
         return;
-    // Sets go in the order in which they came when the whole header metadata goes, so the search ends soon.
-    auto const [first, last] = sets->second.equal_range(Bytes(*simple));
-    auto const found = std::find_if(first, last, [&](auto const& entry) { return entry.second == &set; });
-    if (found != last)
-        sets->second.erase(found);
+    if (auto const* const simple = dynamic_cast<Types::SimpleDataType const*>(&oldValue))
+        found->second.remove(bytesOf(*simple), set);
 }
 
 std::vector<MetadataSet*> BaseMetadataIndexListener::find(
     Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
 {
-    std::vector<MetadataSet*> found;
-    if (auto const sets = index_.find(label); sets != index_.end()) {
-        auto const [first, last] = sets->second.equal_range(Bytes(value));
-        std::transform(first, last, std::back_inserter(found), [](auto const& entry) { return entry.second; });
-    }
-    return found;
+    auto const found = index_.find(label);
+    return found == index_.end() ? std::vector<MetadataSet*>() : found->second.find(bytesOf(value));
 }
 
 bool DefaultMetadataIndexListener::isTarget(Types::UniversalLabel const& label) const

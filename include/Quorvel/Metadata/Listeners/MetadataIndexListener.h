@@ -3,11 +3,11 @@
 #include <Quorvel/Metadata/Listeners/NullMetadataListener.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
-#include <array>
-#include <compare>
-#include <cstdint>
+#include <functional>
 #include <map>
 #include <string>
+#include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace Quorvel::Metadata::Listeners {
@@ -37,16 +37,24 @@ public:
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
 
 private:
-    /// A copy of a value: the whole of an identifier stands in the object itself.
-    struct Bytes {
-        explicit Bytes(Types::SimpleDataType const& value);
-        friend auto operator<=>(Bytes const&, Bytes const&) = default;
+    /// The sets by the value that one of their properties has, equal values in the order in which the sets got them.
+    class SetsByValue {
+    public:
+        void add(std::string_view value, MetadataSet& set);
+        void remove(std::string_view value, MetadataSet const& set);
+        std::vector<MetadataSet*> find(std::string_view value) const;
 
-        std::uint64_t size;
-        std::array<std::uint8_t, 32> start{};
-        std::string rest;
+    private:
+        struct Hash {
+            using is_transparent = void;
+            // Without noexcept, so that the table keeps the results.
+            std::size_t operator()(std::string_view value) const { return std::hash<std::string_view>()(value); }
+        };
+
+        // Most values are identities, which only one set has.
+        std::unordered_map<std::string, MetadataSet*, Hash, std::equal_to<>> first_;
+        std::multimap<std::string, MetadataSet*, std::less<>> further_;
     };
-    using SetsByValue = std::multimap<Bytes, MetadataSet*>;
 
     std::map<Types::UniversalLabel, SetsByValue> index_;
 };
