@@ -74,6 +74,8 @@ public:
     /// With `generateAllEvents`, the listener hears of everything that is there already.
     void addMetadataListener(Templates::SharedPtr<PartitionMetadataListener> listener, bool generateAllEvents);
     void removeMetadataListener(Templates::SharedPtr<PartitionMetadataListener> listener);
+    /// Expires with the partition, for listeners that may outlive it.
+    std::weak_ptr<void const> lifetime() const { return lifetime_; }
     /// Replaces the index behind `find`; null installs a new one of the usual kind.
     void setMetadataIndexListener(Templates::SharedPtr<Listeners::MetadataIndexListener> listener);
 
@@ -136,6 +138,7 @@ private:
     std::vector<MetadataSet const*> setsInOrder(SerializationOrder order, bool withInvalid);
     std::vector<MetadataSet const*> setsInKeyOrder() const;
 
+    std::shared_ptr<void const> lifetime_ = std::make_shared<char>();
     std::unique_ptr<PartitionDictionary> dictionary_;
     StoredSets sets_;
     DarkSets darkSets_;
