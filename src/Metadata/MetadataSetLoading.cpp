@@ -7,6 +7,7 @@
 #include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
 #include <Quorvel/Metadata/ElementAccess.h>
+#include <Quorvel/Metadata/LoadItem.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Metadata/PartitionDictionary.h>
 #include <Quorvel/Metadata/ReadValue.h>
@@ -15,7 +16,6 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
 
 namespace Quorvel::Metadata {
 
@@ -23,13 +23,6 @@ namespace {
 
 using MetaMetadata::MetaElement;
 using MetaMetadata::UnknownAttribute;
-
-/// One property as it stands in a local set.
-struct Item {
-    Types::LocalTag tag;
-    std::uint64_t length; // as claimed: more than there is when the set ends before
-    std::span<std::uint8_t const> bytes;
-};
 
 /// Takes local sets with 2-byte tags apart.
 class ItemReader {
@@ -132,6 +125,8 @@ Element::Attribute makeAttribute(Place const& place, Types::LocalTag const& tag)
     return Element::Attribute(new UnknownAttribute(tag, place.reason));
 }
 
+} // namespace
+
 void loadItem(MetadataSet& set, Item const& item, PartitionDictionary const& dictionary, bool strict)
 {
     Place place = findPlace(set, item.tag, dictionary, strict);
@@ -145,8 +140,6 @@ void loadItem(MetadataSet& set, Item const& item, PartitionDictionary const& dic
         place.element = set.createInvalidElement(makeAttribute(place, item.tag));
     ElementAccess::replace(*place.element, std::move(value));
 }
-
-} // namespace
 
 void MetadataSet::load(KLV::Packet& packet, PartitionDictionary const& dictionary, bool strict)
 {

@@ -2,17 +2,17 @@
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/ForEachStrongReference.h>
+#include <Quorvel/Metadata/MetadataSetOwner.h>
 #include <Quorvel/Metadata/MetadataULs.h>
-#include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::Metadata {
 
-void getChildStrongReferences(PartitionMetadata const& metadata, MetadataSet const& set,
+void getChildStrongReferences(MetadataSetOwner const& owner, MetadataSet const& set,
     std::vector<MetadataSet const*>& children, std::set<Types::UUID>& visited, bool withInvalid)
 {
     forEachStrongReference(set, withInvalid, [&](Types::UUID const& identity) {
-        auto const found = metadata.find(MetadataULs::instanceUID(), identity);
+        auto const found = owner.find(MetadataULs::instanceUID(), identity);
         if (found.empty())
             return;
         if (!visited.insert(identity).second)
@@ -22,7 +22,7 @@ void getChildStrongReferences(PartitionMetadata const& metadata, MetadataSet con
     });
 }
 
-void getChildStrongReferencesRecursive(PartitionMetadata const& metadata, MetadataSet const& set,
+void getChildStrongReferencesRecursive(MetadataSetOwner const& owner, MetadataSet const& set,
     std::vector<MetadataSet const*>& children, std::set<Types::UUID>& visited, bool withInvalid, bool depthFirst)
 {
     std::vector<MetadataSet const*> pending{&set}; // no recursion: a file decides how deep the sets are nested
@@ -33,7 +33,7 @@ void getChildStrongReferencesRecursive(PartitionMetadata const& metadata, Metada
             children.push_back(parent);
 
         std::vector<MetadataSet const*> next;
-        getChildStrongReferences(metadata, *parent, next, visited, withInvalid);
+        getChildStrongReferences(owner, *parent, next, visited, withInvalid);
         if (!depthFirst)
             children.insert(children.end(), next.begin(), next.end());
         pending.insert(pending.end(), next.rbegin(), next.rend());

@@ -8,19 +8,19 @@
 namespace Quorvel::Metadata {
 
 class MetadataSet;
-class PartitionMetadata;
+class MetadataSetOwner;
 
 // Both append the sets that a set owns, and remember in `visited` which they have met. They throw InvalidFormat for a
 // set that is met again, and pass over references to sets that are not there. References of invalid elements count
 // only with `withInvalid`.
 
 /// Those that the set refers to itself.
-void getChildStrongReferences(PartitionMetadata const& metadata, MetadataSet const& set,
+void getChildStrongReferences(MetadataSetOwner const& owner, MetadataSet const& set,
     std::vector<MetadataSet const*>& children, std::set<Types::UUID>& visited, bool withInvalid);
 
 /// All that are below the set: each child followed by what is below it or, when not `depthFirst`, all children of a set
 /// followed by what is below them.
-void getChildStrongReferencesRecursive(PartitionMetadata const& metadata, MetadataSet const& set,
+void getChildStrongReferencesRecursive(MetadataSetOwner const& owner, MetadataSet const& set,
     std::vector<MetadataSet const*>& children, std::set<Types::UUID>& visited, bool withInvalid, bool depthFirst);
 
 } // namespace Quorvel::Metadata
