@@ -6,6 +6,7 @@
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/StrongReferences.h>
+#include <Quorvel/Metadata/Structural/MaterialPackageFirst.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Padding.h>
 
@@ -74,6 +75,30 @@ private:
     MetaMetadata::MetaMetadataSet const* metaMetadataSet_ = nullptr;
     std::vector<std::uint32_t> notPublic_; // the places of these properties in the sets of the class
 };
+
+bool isExperimentalSet(KLV::Key const& key) { return key[8] == 0x0F; }
+
+/// Puts what follows the preface backwards, the structural sets first.
+std::vector<MetadataSet const*> decoderTestOrder(std::vector<MetadataSet const*> const& sets, bool experimentalFirst)
+{
+    std::vector<MetadataSet const*> experimental;
+    std::vector<MetadataSet const*> structural;
+    std::vector<MetadataSet const*> others;
+    for (std::size_t i = sets.size(); --i > 0;) {
+        KLV::Key const& key = sets[i]->key();
+        if (KLV::isStructuralMetadataSet(key))
+            structural.push_back(sets[i]);
+        else if (experimentalFirst && isExperimentalSet(key))
+            experimental.push_back(sets[i]);
+        else
+            others.push_back(sets[i]);
+    }
+    std::vector<MetadataSet const*> order(experimental.rbegin(), experimental.rend());
+    order.push_back(sets.front());
+    order.insert(order.end(), structural.begin(), structural.end());
+    order.insert(order.end(), others.begin(), others.end());
+    return order;
+}
 
 } // namespace
 
@@ -171,7 +196,9 @@ std::vector<MetadataSet const*> PartitionMetadata::setsInOrder(SerializationOrde
     case MaterialPackageFirst:
     case DecoderTest:
     case DecoderTestExperimentalFirst:
-        QUORVEL_THROW(NotImplemented, "SerializationOrder not implemented.");
+        Structural::putMaterialPackagesFirst(*this);
+        calculateSerializationOrder(sets, withInvalid, true);
+        return order == MaterialPackageFirst ? sets : decoderTestOrder(sets, order == DecoderTestExperimentalFirst);
     }
     QUORVEL_THROW(Assertion, "SerializationOrder not handled.");
 }
