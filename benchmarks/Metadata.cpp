@@ -64,11 +64,16 @@ void fill(MetadataSet& set, std::uint32_t number)
     }
 }
 
+std::unique_ptr<PartitionMetadata> newMetadata()
+{
+    return std::make_unique<PartitionMetadata>(
+        std::make_unique<PartitionDictionary>(dictionary(), std::make_unique<Packs::PrimerPack>()));
+}
+
 /// Packages, each with a track, its sequence and a clip.
 std::unique_ptr<PartitionMetadata> build(std::int64_t size)
 {
-    auto metadata = std::make_unique<PartitionMetadata>(
-        std::make_unique<PartitionDictionary>(dictionary(), std::make_unique<Packs::PrimerPack>()));
+    auto metadata = newMetadata();
     metadata->createMetadataSet(MetadataKeys::preface());
     std::uint8_t const kinds[] = {0x37, 0x3B, 0x0F, 0x11};
     for (std::uint32_t i = 1; i < size; ++i)
@@ -171,6 +176,32 @@ BENCHMARK_DEFINE_F(Metadata, find)(benchmark::State& state)
                 benchmark::DoNotOptimize(metadata->find(MetadataULs::instanceUID(), identity));
 }
 
+/// Adds a set that owns all others.
+MetadataSet* addOwner(PartitionMetadata& metadata)
+{
+    auto* const owner = metadata.createMetadataSet(structuralKey(0x18));
+    auto& list = dynamic_cast<CollectionReferenceElement&>(*owner->find(MetadataULs::packages()));
+    for (auto const& [key, set] : metadata)
+        if (set.get() != owner)
+            list.appendUnverifiedReference(std::make_unique<Types::StrongReference>(*set->instanceUID()));
+    return owner;
+}
+
+BENCHMARK_DEFINE_F(Metadata, clone)(benchmark::State& state)
+{
+    std::vector<MetadataSet*> owners;
+    for (auto const& metadata : all_)
+        owners.push_back(addOwner(*metadata));
+    std::vector<std::unique_ptr<PartitionMetadata>> copies;
+    for (auto _ : state) {
+        for (MetadataSet const* const owner : owners)
+            owner->clone(true, copies.emplace_back(newMetadata()).get());
+        state.PauseTiming();
+        copies.clear();
+        state.ResumeTiming();
+    }
+}
+
 BENCHMARK_DEFINE_F(Metadata, destroy)(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -188,6 +219,7 @@ void sizes(benchmark::internal::Benchmark* benchmark)
 BENCHMARK_REGISTER_F(Metadata, load)->Apply(sizes);
 BENCHMARK_REGISTER_F(Metadata, write)->Apply(sizes);
 BENCHMARK_REGISTER_F(Metadata, find)->Apply(sizes);
+BENCHMARK_REGISTER_F(Metadata, clone)->Apply(sizes);
 BENCHMARK_REGISTER_F(Metadata, destroy)->Apply(sizes);
 
 using Structural::CDCIEssenceDescriptor;
