@@ -7,7 +7,8 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
-#include <string>
+#include <cwchar>
+#include <iterator>
 
 namespace {
 
@@ -17,8 +18,11 @@ std::atomic<void (*)()> outOfMemoryHandler{nullptr};
 void findMemory(std::size_t size)
 {
     auto* const handler = outOfMemoryHandler.load();
-    if (!handler)
-        QUORVEL_THROW(BadAlloc, L"Failed to allocate " + std::to_wstring(size) + L" bytes.");
+    if (!handler) {
+        wchar_t message[64]; // not a std::wstring, which would need memory too
+        std::swprintf(message, std::size(message), L"Failed to allocate %zu bytes.", size);
+        QUORVEL_THROW(BadAlloc, message);
+    }
     handler();
 }
 
