@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <memory>
 #include <stdexcept>
+#include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -19,8 +20,9 @@ namespace {
 
 std::string utf8Path(wchar_t const* path)
 {
-    for (wchar_t const* character = path; *character; ++character) {
-        if ((*character >= 0xD800 && *character < 0xE000) || *character < 0 || *character > 0x10FFFF)
+    for (wchar_t const wide : std::wstring_view(path)) {
+        auto const character = static_cast<std::uint32_t>(wide);
+        if ((character >= 0xD800 && character < 0xE000) || character > 0x10FFFF)
             throw std::range_error("The path holds a character that UTF-8 cannot carry.");
     }
     return wstringToString(path);
