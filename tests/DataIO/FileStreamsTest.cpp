@@ -5,6 +5,7 @@
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>
 #include <Quorvel/DataIO/File/MultipleFileSwitcher.h>
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Platform/Text.h>
@@ -178,6 +179,20 @@ TEST(FileSliceSource, KeepsToItsBounds)
 
     EXPECT_EQ(FileSliceSource((folder / L"a").c_str(), 0, 0).read(1)->block()->size(), 65536u);
     EXPECT_EQ(FileSliceSource((folder / L"a").c_str(), 0, 0).read(10'000'000)->block()->size(), 2097152u);
+}
+
+TEST(FileSliceSource, KeepsToItsBoundsInBlocksWithMoreRoom)
+{
+    struct Pool : DataIO::BlockFactory {
+        DataIO::BlockHolder create(std::uint64_t) override
+        {
+            return DataIO::Memory::MemoryBlockFactory::instance()->create(4096);
+        }
+    } pool;
+    Tests::TemporaryFolder const folder;
+    writeFile(folder / L"a", counting(100));
+    FileSliceSource source((folder / L"a").c_str(), Templates::SharedPtr<DataIO::BlockFactory>(&pool, false), 10, 60);
+    EXPECT_EQ(source.read(20)->size(), 20u);
 }
 
 struct Listener : FileSwitcherEventListener {

@@ -24,8 +24,9 @@ FileSliceSource::FileSliceSource(
 
 std::unique_ptr<Slice> FileSliceSource::read(std::uint64_t size)
 {
-    BlockHolder const block = factory_->create(std::min(std::max(size, minimum_), maximum_));
-    std::uint64_t const count = file_.read(block.block()->buffer(), block.block()->size());
+    std::uint64_t const wanted = std::min(std::max(size, minimum_), maximum_);
+    BlockHolder const block = factory_->create(wanted); // may have more room, as blocks from a pool do
+    std::uint64_t const count = file_.read(block.block()->buffer(), wanted);
     return std::make_unique<Slice>(block.block(), 0, count);
 }
 
