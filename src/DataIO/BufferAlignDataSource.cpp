@@ -1,7 +1,7 @@
 #include <Quorvel/DataIO/BufferAlignDataSource.h>
 
+#include <Quorvel/DataIO/WaitForBytes.h>
 #include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/Platform/Time.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -25,16 +25,13 @@ std::uint64_t BufferAlignDataSource::read(std::uint8_t* buffer, std::uint64_t si
 {
     std::uint64_t done = 0;
     while (done < size) {
-        if (remaining() == 0) {
-            if (source_.endOfStream())
-                break;
-            Platform::sleep(10); // the source still grows
-            continue;
-        }
         std::uint64_t const count = readSome(buffer + done, size - done);
-        if (count == 0)
-            break;
         done += count;
+        if (count > 0)
+            continue;
+        if (source_.endOfStream())
+            break;
+        waitForBytes();
     }
     return done;
 }

@@ -3,7 +3,7 @@
 #include <Quorvel/ByteCoders/BERCoder.h>
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
-#include <Quorvel/KLV/WaitForBytes.h>
+#include <Quorvel/DataIO/WaitForBytes.h>
 #include <Quorvel/Utils/Hexadecimal.h>
 
 #include <algorithm>
@@ -84,7 +84,7 @@ void Reader::readExactly(std::uint8_t* buffer, std::uint64_t size)
 {
     std::uint64_t got = source_->read(buffer, size);
     while (got < size && growing_ && !source_->endOfStream()) {
-        waitForBytes();
+        DataIO::waitForBytes();
         got += source_->read(buffer + got, size - got);
     }
     if (got < size)

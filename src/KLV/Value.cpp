@@ -1,8 +1,8 @@
 #include <Quorvel/KLV/Value.h>
 
 #include <Quorvel/DataIO/StreamingDataSource.h>
+#include <Quorvel/DataIO/WaitForBytes.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
-#include <Quorvel/KLV/WaitForBytes.h>
 
 #include <algorithm>
 #include <limits>
@@ -81,7 +81,7 @@ std::uint64_t Value::skip(std::uint64_t size)
     while (skipped < size && !source_->endOfStream()) {
         skipped += source_->skip(size - skipped);
         if (skipped < size)
-            waitForBytes();
+            DataIO::waitForBytes();
     }
     return skipped;
 }
@@ -97,7 +97,7 @@ void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
             continue;
         if (!mayGrow || readable() == 0)
             throw Exceptions::InvalidLength(buffer, got, "Invalid data size in Value", __FILE__, __LINE__);
-        waitForBytes();
+        DataIO::waitForBytes();
     }
 }
 

@@ -21,33 +21,38 @@ namespace {
 constexpr auto MAX = std::numeric_limits<std::uint64_t>::max();
 
 /// A source whose bytes are the low bytes of their positions. It notes what is read, and the last bytes come only after
-/// the end was met once.
+/// the end was met once; `announced` says whether it counts them before.
 class Media : public RandomAccessDataSource {
 public:
-    explicit Media(std::uint64_t size, std::uint64_t late = 0) : size_(size - late), late_(late) {}
+    explicit Media(std::uint64_t size, std::uint64_t late = 0, bool announced = false)
+        : size_(size - late),
+          late_(late),
+          announced_(announced)
+    {
+    }
 
     std::uint64_t absoluteOffset() const override { return position_; }
     bool endOfStream() const override
     {
-        bool const end = remaining() == 0 && late_ == 0;
-        size_ += remaining() == 0 ? std::exchange(late_, 0) : 0;
+        bool const end = position_ == size_ && late_ == 0;
+        size_ += position_ == size_ ? std::exchange(late_, 0) : 0;
         return end;
     }
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
     {
         reads.emplace_back(position_, size);
-        std::uint64_t const count = std::min(size, remaining());
+        std::uint64_t const count = std::min(size, size_ - position_);
         std::iota(buffer, buffer + count, static_cast<std::uint8_t>(position_));
         position_ += count;
         return count;
     }
     std::uint64_t skip(std::uint64_t size) override
     {
-        std::uint64_t const count = std::min(size, remaining());
+        std::uint64_t const count = std::min(size, size_ - position_);
         position_ += count;
         return count;
     }
-    std::uint64_t remaining() const override { return size_ - position_; }
+    std::uint64_t remaining() const override { return size_ - position_ + (announced_ ? late_ : 0); }
     void discard() override { position_ = size_; }
     std::uint64_t seek(std::uint64_t position) override { return position_ = std::min(position, size_); }
 
@@ -56,6 +61,7 @@ public:
 private:
     mutable std::uint64_t size_;
     mutable std::uint64_t late_;
+    bool announced_;
     std::uint64_t position_ = 0;
 };
 
@@ -105,12 +111,13 @@ TEST(BufferAlignDataSource, StopsAtTheEnd)
 
 TEST(BufferAlignDataSource, WaitsForASourceThatGrows)
 {
-    for (unsigned int const bufferSize : {0, 600}) {
-        Media media(600, 100);
-        BufferAlignDataSource source(media, 1, bufferSize);
-        EXPECT_EQ(readChecked(source, 550), 550u);
-        EXPECT_EQ(readChecked(source, 550), 50u);
-    }
+    for (unsigned int const bufferSize : {0, 600})
+        for (bool const announced : {false, true}) {
+            Media media(600, 100, announced);
+            BufferAlignDataSource source(media, 1, bufferSize);
+            EXPECT_EQ(readChecked(source, 550), 550u);
+            EXPECT_EQ(readChecked(source, 550), 50u);
+        }
 }
 
 TEST(BufferAlignDataSource, RefusesBuffersThatAreTooSmall)
