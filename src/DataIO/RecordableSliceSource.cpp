@@ -3,6 +3,8 @@
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
+#include <algorithm>
+
 namespace Quorvel::DataIO {
 
 std::unique_ptr<Slice> RecordableSliceSource::read(std::uint64_t size)
