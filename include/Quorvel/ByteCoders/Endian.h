@@ -4,7 +4,6 @@
 #include <array>
 #include <bit>
 #include <concepts>
-#include <cstddef>
 #include <cstdint>
 
 namespace Quorvel::ByteCoders {
@@ -42,6 +41,13 @@ constexpr T load(std::uint8_t const* bytes)
     return convert<Order>(std::bit_cast<T>(number));
 }
 
+template <std::endian Order, std::integral T>
+constexpr void store(T value, std::uint8_t* bytes)
+{
+    auto const number = std::bit_cast<std::array<std::uint8_t, sizeof(T)>>(convert<Order>(value));
+    std::copy_n(number.begin(), sizeof(T), bytes);
+}
+
 } // namespace Detail
 
 /// Reads the big-endian integer that starts at `bytes`.
@@ -62,16 +68,14 @@ constexpr T loadLittleEndian(std::uint8_t const* bytes)
 template <std::integral T>
 constexpr void storeBigEndian(T value, std::uint8_t* bytes)
 {
-    auto const number = std::bit_cast<std::array<std::uint8_t, sizeof(T)>>(Detail::convert<std::endian::big>(value));
-    std::copy_n(number.begin(), sizeof(T), bytes);
+    Detail::store<std::endian::big>(value, bytes);
 }
 
 /// Writes the integer to `bytes`, little-endian.
 template <std::integral T>
 constexpr void storeLittleEndian(T value, std::uint8_t* bytes)
 {
-    for (std::size_t i = 0; i < sizeof(T); ++i)
-        bytes[i] = static_cast<std::uint8_t>(value >> 8 * i);
+    Detail::store<std::endian::little>(value, bytes);
 }
 
 } // namespace Quorvel::ByteCoders
