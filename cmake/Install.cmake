@@ -12,5 +12,7 @@ write_basic_package_version_file(QuorvelConfigVersion.cmake COMPATIBILITY SameMa
 install(FILES ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfig.cmake ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfigVersion.cmake
     DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
 
+# Relative, because `cmake --install --prefix` may put the tree anywhere.
+file(RELATIVE_PATH PREFIX_FROM_PACKAGE /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
 configure_file(cmake/quorvel.pc.in quorvel.pc @ONLY)
 install(FILES ${CMAKE_CURRENT_BINARY_DIR}/quorvel.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
