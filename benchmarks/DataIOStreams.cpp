@@ -26,24 +26,24 @@ void writeMemorySink(benchmark::State& state)
 }
 BENCHMARK(writeMemorySink)->Arg(1 << 20)->Arg(1 << 24);
 
-struct BigFile {
-    BigFile() { Tests::writeFile(path, std::vector<std::uint8_t>(256 << 20)); }
-    static BigFile const& instance()
-    {
-        static BigFile const file;
-        return file;
-    }
-    Tests::TemporaryFolder folder;
-    std::wstring path = folder / L"big";
-};
+wchar_t const* bigFile()
+{
+    static struct BigFile {
+        BigFile() { Tests::writeFile(path, std::vector<std::uint8_t>(256 << 20)); }
+        Tests::TemporaryFolder folder;
+        std::wstring path = folder / L"big";
+    } const file;
+    return file.path.c_str();
+}
 
 /// FileDataSource and plain fread should need the same time.
 void readFileDataSource(benchmark::State& state)
 {
+    wchar_t const* const path = bigFile();
     std::vector<std::uint8_t> piece(state.range(0));
     std::uint64_t bytes = 0;
     for (auto _ : state) {
-        DataIO::File::FileDataSource source(BigFile::instance().path.c_str(), -1);
+        DataIO::File::FileDataSource source(path, -1);
         while (std::uint64_t const count = source.read(piece.data(), piece.size()))
             bytes += count;
     }
@@ -53,10 +53,11 @@ BENCHMARK(readFileDataSource)->Arg(16)->Arg(64 << 10);
 
 void readWithFread(benchmark::State& state)
 {
+    wchar_t const* const path = bigFile();
     std::vector<std::uint8_t> piece(state.range(0));
     std::uint64_t bytes = 0;
     for (auto _ : state) {
-        std::FILE* const file = Platform::fopen(BigFile::instance().path.c_str(), L"rb");
+        std::FILE* const file = Platform::fopen(path, L"rb");
         while (std::size_t const count = std::fread(piece.data(), 1, piece.size(), file))
             bytes += count;
         std::fclose(file);
