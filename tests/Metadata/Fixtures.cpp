@@ -54,11 +54,16 @@ Templates::SharedPtr<Dictionary> smallDictionary()
     add(MetaReferenceElement(CHILD, {key(2)}, Type::StrongReference), L"Child");
     add(MetaReferenceCollection(CHILDREN, {}, {key(2)}, Type::Array, Type::StrongReference), L"Children");
     add(MetaReferenceCollection(FRIENDS, {}, {key(1)}, Type::Batch, Type::WeakReference), L"Friends");
+    add(MetaReferenceCollection(MetadataULs::packages(), {}, {}, Type::Batch, Type::StrongReference), L"Packages");
     add(MetaSimpleElement(MISPLACED, Type::UInt32), L"Misplaced");
+    add(MetaSimpleElement(EXPERIMENTAL, Type::UInt32), L"Experimental");
     for (KLV::Key const& key : {key(1), MetadataKeys::preface()})
-        addClass(*dictionary, key, {MetadataULs::instanceUID(), COUNT, NUMBERS, SCHEMES, CHILD, CHILDREN, FRIENDS});
+        addClass(*dictionary, key,
+            {MetadataULs::instanceUID(), COUNT, NUMBERS, SCHEMES, CHILD, CHILDREN, FRIENDS, EXPERIMENTAL,
+                MetadataULs::packages()});
     addClass(*dictionary, key(2), {MetadataULs::instanceUID()});
     dictionary->add(tag(1), COUNT);
+    dictionary->add(Types::LocalTag(L"19.01", Types::DOTTED_HEXADECIMAL_REPRESENTATION), MetadataULs::packages());
     return dictionary;
 }
 

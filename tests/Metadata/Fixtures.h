@@ -27,8 +27,14 @@ inline Types::UniversalLabel const CHILD = label(4);     // strong reference to 
 inline Types::UniversalLabel const CHILDREN = label(5);  // array of them
 inline Types::UniversalLabel const FRIENDS = label(6);   // batch of weak references to sets of class 1
 inline Types::UniversalLabel const MISPLACED = label(7); // UInt32 that no class declares
+inline Types::UniversalLabel const EXPERIMENTAL = [] {   // UInt32
+    Types::UniversalLabel experimental = label(8);
+    experimental[8] = 0x0F;
+    return experimental;
+}();
 
-/// Knows the classes 1 and Preface with the first six properties, and 2 with nothing but its InstanceUID.
+/// Knows the classes 1 and Preface, with all these properties that are not misplaced and with packages, and the class 2
+/// with nothing but its InstanceUID.
 Templates::SharedPtr<MetaMetadata::Dictionary> smallDictionary();
 
 std::unique_ptr<PartitionMetadata> newMetadata();

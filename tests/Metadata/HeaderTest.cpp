@@ -1,12 +1,15 @@
 #include "Header.h"
 
+#include <Packs/Packets.h>
+
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/BorrowedDataSource.h>
+#include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/KLV/Reader.h>
 #include <Support/Paths.h>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <map>
 #include <set>
@@ -32,7 +35,7 @@ std::multiset<SetContent> contentOf(Bytes const& header)
         if (KLV::isFillItem(packet->key()))
             continue;
         SetContent set{packet->key().toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION), {}};
-        while (packet->value().remaining() > 0) {
+        while (KLV::isMXFDefaultLocalSet(packet->key()) && packet->value().remaining() > 0) {
             KLV::LocalElement item(packet->value());
             Types::UniversalLabel const* const label = primer.find(item.tag());
             std::string value(item.length(), 0);
@@ -46,18 +49,47 @@ std::multiset<SetContent> contentOf(Bytes const& header)
     return content;
 }
 
-class Header : public testing::TestWithParam<wchar_t const*> {};
+/// The same header with what other programs may add: a set and a pack of which the dictionary knows nothing, the set
+/// with a private property, and a property of the preface without a label.
+Bytes withForeignParts(Bytes const& header)
+{
+    Bytes const set = {0x06, 0x0E, 0x2B, 0x34, 0x02, 0x53, 0x01, 0x01, 0x0E, 0x77, 0, 0, 0, 0, 0, 0, // its length is 25
+        25, 0x3C, 0x0A, 0, 16, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 0xFF, 0xF0, 0, 1, 7};
+    Bytes const pack = {0x06, 0x0E, 0x2B, 0x34, 0x02, 0x05, 0x01, 0x01, 0x0E, 0x77, 0, 0, 0, 0, 0, 0, 2, 8, 9};
+    return joined({header, set, pack});
+}
+
+class Header : public testing::TestWithParam<wchar_t const*> {
+protected:
+    Bytes const header_ = withForeignParts(headerOf(dataFile(GetParam())));
+};
 
 TEST_P(Header, OfAFileIsWrittenAsItWasRead)
 {
-    Bytes const original = headerOf(dataFile(GetParam()));
-    auto const metadata = readHeader(original, standardDictionary());
-    metadata->prefaceKAGSize(512);
-    Bytes const copy = written(*metadata);
-    EXPECT_EQ(contentOf(copy), contentOf(original));
-    auto const again = readHeader(copy, standardDictionary());
-    again->prefaceKAGSize(512);
-    EXPECT_TRUE(written(*again) == copy);
+    Bytes const copy = written(*readHeader(header_, standardDictionary()));
+    EXPECT_EQ(contentOf(copy), contentOf(header_));
+    EXPECT_TRUE(written(*readHeader(copy, standardDictionary())) == copy);
+}
+
+TEST_P(Header, MayBeDamagedAnywhere)
+{
+    std::set<int> failures;
+    auto const tryToCopy = [&](Bytes const& damaged) {
+        try {
+            written(*readHeader(damaged, standardDictionary()));
+        } catch (Exceptions::BaseException const& failure) {
+            failures.insert(failure.errorCode());
+        }
+    };
+    for (std::size_t i = 0; i < header_.size(); i += 5) {
+        Bytes damaged = header_;
+        damaged[i] = static_cast<std::uint8_t>(damaged[i] + 1 + i % 255);
+        tryToCopy(damaged);
+    }
+    for (std::size_t size = 0; size < header_.size(); size += 50)
+        tryToCopy(Bytes(header_.begin(), header_.begin() + static_cast<std::ptrdiff_t>(size)));
+    // No primer pack or no packet, or no preface to write.
+    EXPECT_THAT(failures, testing::IsSubsetOf({8, 14, 23, 24, 30, 39}));
 }
 
 INSTANTIATE_TEST_SUITE_P(Files, Header, testing::Values(L"op1a-mpeg2-pcm.mxf", L"opatom-pcm.mxf"));

@@ -1,0 +1,178 @@
+#include "Fixtures.h"
+
+#include <Quorvel/MetaMetadata/MetaElement.h>
+#include <Quorvel/Metadata/MetadataULs.h>
+#include <Support/Failure.h>
+
+#include <gtest/gtest.h>
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata;
+using MetaMetadata::UnknownAttribute;
+using Tests::failureOf;
+
+namespace {
+
+Bytes const UNDEFINED(16, 0x90); // a label that the dictionary does not know
+Bytes const IDENTITY(16, 0xAA);
+
+Bytes bytesOf(Types::UniversalLabel const& label) { return Bytes(label.rawBuffer(), label.rawBuffer() + 16); }
+
+Bytes item(Bytes tag, Bytes const& value) { return joined({tag, {0, static_cast<std::uint8_t>(value.size())}, value}); }
+
+/// A packet with the key of class 1, or with that key but other bytes 5 and 15.
+Bytes packet(Bytes const& items, std::uint8_t coding = 0x53, std::uint8_t last = 1)
+{
+    Bytes key = {0x06, 0x0E, 0x2B, 0x34, 2, coding, 1, 1, 0, 0, 0, 0, 0, 0, 0, last};
+    return joined({key, {0x83, 0, 0, static_cast<std::uint8_t>(items.size())}, items});
+}
+
+/// Calls `f` with the packet of these bytes.
+template <typename F>
+auto withPacket(Bytes const& bytes, F f)
+{
+    DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
+    std::uint64_t skipped = 0;
+    return f(*KLV::Reader(source).nextKLV(skipped, 0));
+}
+
+MetadataSet* load(PartitionMetadata& metadata, Bytes const& packet)
+{
+    return withPacket(packet, [&](KLV::Packet& packet) { return metadata.load(packet); });
+}
+
+Bytes written(PartitionMetadata const& metadata, MetadataSet const& set)
+{
+    DataIO::Memory::MemoryDataSink sink;
+    set.serialize(sink, *metadata.partitionDictionary(), true);
+    EXPECT_EQ(sink.serializedSize(), set.serializedSize(true));
+    return Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize());
+}
+
+/// Where the one value of a set stands, and its bytes.
+std::pair<std::string, Bytes> valueOf(MetadataSet const& set)
+{
+    auto const bytes = [](Element const& element) {
+        DataIO::Memory::MemoryDataSink sink;
+        element.serializeValue(sink);
+        return Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize());
+    };
+    for (auto const& [label, element] : set)
+        if (!element->empty())
+            return {"property " + std::to_string(label[15]), bytes(*element)};
+    Element const& element = **set.invalidBegin();
+    if (element.metaElement())
+        return {"misplaced " + std::to_string(element.metaElement()->universalLabel()[15]), bytes(element)};
+    auto const& attribute = dynamic_cast<UnknownAttribute const&>(*element.metaAttribute());
+    return {"unknown " + std::to_string(attribute.reason()), bytes(element)};
+}
+
+TEST(Loading, KeepsEveryItemInItsPlace)
+{
+    Bytes const four = {1, 2, 3, 4};
+    struct {
+        char const* what;
+        Bytes tag;
+        Bytes labelInPrimer;
+        Bytes value;
+        std::string place;
+        Bytes kept;
+    } const cases[] = {
+        {"agreed on", {0x3C, 1}, bytesOf(COUNT), four, "property 1", four},
+        {"dynamic", {0x80, 1}, bytesOf(COUNT), four, "property 1", four},
+        {"static, primer alone", {0x3C, 9}, bytesOf(COUNT), four, "property 1", four},
+        {"static, dictionary alone", {0x3C, 1}, {}, four, "property 1", four},
+        {"other label in the primer", {0x3C, 1}, bytesOf(MISPLACED), four, "misplaced 7", four},
+        {"version 1.0 packages", {0x19, 1}, bytesOf(COUNT), {0, 0, 0, 0, 0, 0, 0, 16}, "property 0",
+            {0, 0, 0, 0, 0, 0, 0, 16}},
+        {"nowhere", {0x80, 1}, {}, four, "unknown 0", four},
+        {"undefined label", {0x80, 1}, UNDEFINED, four, "unknown 1", four},
+        {"undefined static", {0x3C, 9}, UNDEFINED, four, "unknown 2", four},
+        {"null tag", {0, 0}, {}, four, "unknown 3", four},
+        {"undefined label for a static tag", {0x3C, 1}, UNDEFINED, four, "unknown 4", four},
+        {"too short", {0x3C, 1}, bytesOf(COUNT), {1, 2}, "unknown 5", {1, 2}},
+        {"too short a collection", {0x80, 1}, bytesOf(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1}, "unknown 5",
+            {0, 0, 0, 9, 0, 0, 0, 4, 1}},
+        {"too long", {0x3C, 1}, bytesOf(COUNT), {1, 2, 3, 4, 5}, "property 1", four},
+    };
+    for (auto const& [what, tag, label, value, place, kept] : cases) {
+        SCOPED_TRACE(what);
+        auto primer = std::make_unique<Packs::PrimerPack>();
+        if (!label.empty())
+            primer->add(Types::LocalTag(tag.data()), Types::UniversalLabel(label.data()));
+        PartitionMetadata metadata(std::make_unique<PartitionDictionary>(smallDictionary(), std::move(primer)));
+        MetadataSet* const set = load(metadata, packet(item(tag, value)));
+        EXPECT_EQ(valueOf(*set), std::pair(place, kept));
+
+        metadata.generateLocalTags();
+        auto const again = load(metadata, written(metadata, *set));
+        EXPECT_EQ(valueOf(*again), std::pair(place, kept));
+    }
+}
+
+TEST(Loading, TakesTheFirstBytesOfAnItemThatTheSetCutsOff)
+{
+    auto const metadata = newMetadata();
+    auto const cut = [](Bytes const& tag, Bytes const& value) { return joined({tag, {0x7F, 0xFF}, value}); };
+    EXPECT_EQ(valueOf(*load(*metadata, packet(cut({0x3C, 1}, {1, 2, 3, 4})))).first, "property 1");
+    EXPECT_EQ(
+        valueOf(*load(*metadata, packet(cut({0x80, 1}, {1, 2})))), std::pair(std::string("unknown 0"), Bytes{1, 2}));
+}
+
+TEST(Loading, ReadsNoOtherCodings)
+{
+    auto const metadata = newMetadata();
+    MetadataSet* const set = metadata->createMetadataSet(key(1));
+    for (std::uint8_t const coding : {0x13, 0x4B, 0x7B, 0x05}) {
+        auto const load = [&](KLV::Packet& packet) { set->load(packet, *metadata->partitionDictionary(), true); };
+        EXPECT_EQ(failureOf([&] {
+            withPacket(packet({0x3C, 1, 0, 0}, coding), load);
+        }),
+            L"18 Invalid Metadata Set local field length or length field length");
+    }
+}
+
+TEST(Loading, KeepsPacketsOfUnknownClasses)
+{
+    auto const metadata = newMetadata();
+    metadata->partitionDictionary()->findOrGenerate(MetadataULs::instanceUID()); // 80.00
+    Bytes const items = joined({item({0x80, 0}, IDENTITY), item({0x90, 0}, {1, 2, 3})});
+
+    Bytes const group = packet(items, 0x53, 0x77);
+    MetadataSet* const set = load(*metadata, group);
+    EXPECT_EQ(set->size(), 0u);
+    EXPECT_EQ(set->invalidSize(), 2u);
+    EXPECT_TRUE(*set->instanceUID() == Types::UUID(IDENTITY.data()));
+    EXPECT_EQ(metadata->find(MetadataULs::instanceUID(), *set->instanceUID()), std::vector{set});
+    EXPECT_EQ(written(*metadata, *set), group);
+
+    for (std::uint8_t const coding : {0x13, 0x03, 0x05}) { // BER lengths, short tags, no local set
+        Bytes const dark = packet(items, coding, 0x77);
+        EXPECT_EQ(load(*metadata, dark), nullptr);
+        DataIO::Memory::MemoryDataSink sink;
+        metadata->darkEnd()[-1]->serialize(sink);
+        EXPECT_EQ(Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()), dark);
+    }
+    EXPECT_EQ(metadata->size(), 1u);
+}
+
+TEST(Loading, ForgetsASetThatIsDamaged)
+{
+    auto const metadata = newMetadata();
+    metadata->partitionDictionary()->findOrGenerate(MetadataULs::instanceUID());
+    Bytes const identity = item({0x80, 0}, IDENTITY);
+    struct {
+        Bytes packet;
+        wchar_t const* failure;
+    } const cases[] = {
+        {packet(joined({identity, {0x3C}})), L"39 Invalid data size in Value"},
+        {packet(joined({identity, {0x3C, 1, 0}})),
+            L"39 Invalid data size in Value to create an element in the metadataSet."},
+    };
+    for (auto const& test : cases)
+        EXPECT_EQ(failureOf([&] { load(*metadata, test.packet); }), test.failure);
+    EXPECT_EQ(metadata->size(), 0u);
+    EXPECT_TRUE(metadata->find(MetadataULs::instanceUID(), Types::UUID(IDENTITY.data())).empty());
+}
+
+} // namespace
