@@ -58,7 +58,7 @@ DOMDocument* XSDAggregator::createStandAloneSchemaDocument(DOMLSParser& parser)
 void XSDAggregator::resolveImportDirectives(DOMDocument& document, std::wstring const& basePath, DOMLSParser& parser)
 {
     stampDeclarationsWithNamespace(document);
-    for (DOMNode* import : all(document, u"//xs:import")) {
+    for (DOMNode* import : all(document, u"*//xs:import")) {
         std::wstring location;
         utf16ToWstring(static_cast<DOMElement*>(import)->getAttribute(SchemaSymbols::fgATT_SCHEMALOCATION), location);
         DOMDocument& imported = loadDocument(Utils::normalizePath(basePath + L"/" + location), parser);

@@ -74,6 +74,15 @@ TEST_F(XSDAggregation, ComesBackToTheMainSchemaOnce)
     EXPECT_EQ(merge(L"main.xsd"), L"main:main a:a main:main ");
 }
 
+TEST_F(XSDAggregation, GetsNothingFromAnImportThatIsNoSchema)
+{
+    write(L"schemas/main.xsd", "main", {"import.xsd"}, "");
+    std::string const import = "<x:import xmlns:x='http://www.w3.org/2001/XMLSchema' schemaLocation='main.xsd'>"
+                               "<x:appinfo source='file_id'>import</x:appinfo></x:import>";
+    writeFile(folder_ / L"schemas/import.xsd", {import.begin(), import.end()});
+    EXPECT_EQ(merge(L"main.xsd"), L"main:main ");
+}
+
 TEST_F(XSDAggregation, TellsWhatIsMissing)
 {
     std::wstring const folder = folder_ / L"schemas/";
