@@ -31,11 +31,17 @@ namespace {
 constexpr XMLSize_t MOST_EXPANSIONS = 1000;
 constexpr int MOST_LEVELS = 256;
 
+/// More than Xerces takes for any document that is what it seems: 66 bytes for each byte of small elements, and 160 MB
+/// for the expansions. Those within a DTD, which it does not count, end here too.
+constexpr std::uint64_t mostMemoryFor(std::size_t documentSize) { return 256'000'000 + 100 * documentSize; }
+
 /// Sets a parser up for one parse, keeps the first error, which the parser would pass over, and ends the parse of a
 /// document that is nested too deep for Xerces, whose copying and writing take stack for each level.
 class ParseGuard : DOMErrorHandler, DOMLSParserFilter, SecurityManager {
 public:
-    explicit ParseGuard(DOMLSParser& parser) : parser_(parser)
+    ParseGuard(DOMLSParser& parser, std::size_t documentSize)
+        : parser_(parser),
+          memoryLimit_(mostMemoryFor(documentSize))
     {
         setEntityExpansionLimit(MOST_EXPANSIONS);
         DOMConfiguration& configuration = *parser.getDomConfig();
@@ -47,7 +53,11 @@ public:
         configuration.setParameter(XMLUni::fgXercesDisableDefaultEntityResolution, true);
         watch(this);
     }
-    ~ParseGuard() override { watch(nullptr); }
+    ~ParseGuard() override
+    {
+        if (!parser_.getBusy()) // else memory has run out, and it will never work again
+            watch(nullptr);
+    }
 
     void throwFirstError() const
     {
@@ -93,20 +103,21 @@ private:
     DOMNodeFilter::ShowType getWhatToShow() const override { return DOMNodeFilter::SHOW_ELEMENT; }
 
     DOMLSParser& parser_;
+    MemoryLimit const memoryLimit_;
     std::wstring error_;
     int depth_ = 0;
 };
 
 DOMDocument* parse(unsigned char const* bytes, std::size_t size, char16_t const* name, DOMLSParser& parser)
 {
-    ParseGuard const guard(parser);
-    DOMDocument* const document = translateErrors([&] {
+    return translateErrors([&] {
+        ParseGuard const guard(parser, size);
         MemBufInputSource source(bytes, size, name);
         Wrapper4InputSource const input(&source, false);
-        return parser.parse(&input);
+        DOMDocument* const document = parser.parse(&input);
+        guard.throwFirstError();
+        return document;
     });
-    guard.throwFirstError();
-    return document;
 }
 
 /// Loads with a parser of its own, which leaves the document to the caller.

@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <xercesc/dom/DOM.hpp>
+#include <xercesc/util/OutOfMemoryException.hpp>
 
 #include <string_view>
 
@@ -58,11 +59,41 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
         "<!DOCTYPE a [<!ENTITY e SYSTEM '/etc/hostname'>]><a>&e;</a>",
         "<!DOCTYPE a [<!ENTITY % e SYSTEM '/etc/hostname'> %e;]><a/>",
         "<!DOCTYPE a [" + entities + "]><a>&e6;</a>",
+        "<!DOCTYPE a [<!ATTLIST b c CDATA '" + std::string(1000000, 'x') + "'>]><a>" + repeated("<b/>", 1000) + "</a>",
         repeated("<a>", 100000),
     };
     for (std::string const& text : cases)
         EXPECT_THROW(parse(text), ParseError) << text.substr(0, 100);
     EXPECT_EQ(failureOf([] { parse("<a>\n<b></a>"); }), L"33 expected end of tag 'b' in bufID, line 2, column 6");
+}
+
+/// Runs out once.
+class ScarceMemory : public xercesc::MemoryManager {
+public:
+    void* allocate(XMLSize_t size) override
+    {
+        if (++allocations_ == 200)
+            throw xercesc::OutOfMemoryException();
+        return ::operator new(size);
+    }
+    void deallocate(void* memory) override { ::operator delete(memory); }
+    MemoryManager* getExceptionMemoryManager() override { return this; }
+
+private:
+    int allocations_ = 0;
+};
+
+TEST(Documents, TellWhenMemoryRunsOut)
+{
+    ScarceMemory memory;
+    Released<xercesc::DOMLSParser> const parser(Initializer::instance().xqillaImplementation()->createLSParser(
+        xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, &memory, nullptr));
+    std::string const text = "<a>" + repeated("<b/>", 100000) + "</a>";
+    auto const parse = [&] {
+        loadDocumentFromBuffer(reinterpret_cast<unsigned char const*>(text.data()), text.size(), *parser);
+    };
+    EXPECT_THROW(parse(), ParseError);
+    EXPECT_THROW(parse(), ParseError);
 }
 
 TEST(Documents, ResolveInternalEntitiesAndSkipExternalDTDs)
