@@ -30,6 +30,7 @@ TEST(XSDLoaderUtils, SplitNamesAtTheFirstColon)
 {
     EXPECT_EQ(XSDLoaderUtils::getPrefix(L"a:b:c"), L"a");
     EXPECT_EQ(XSDLoaderUtils::getLocalName(L"a:b:c"), L"b:c");
+    EXPECT_EQ(XSDLoaderUtils::getLocalName(u"a:b:c"), L"b:c");
     EXPECT_EQ(XSDLoaderUtils::getPrefix(L"name"), L"name");
     EXPECT_EQ(XSDLoaderUtils::getLocalName(L"name"), L"name");
 }

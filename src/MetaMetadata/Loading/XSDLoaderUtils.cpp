@@ -4,6 +4,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Values.h>
 #include <Quorvel/Utils/Text.h>
+#include <Quorvel/XMLUtils/UnicodeString.h>
 
 #include <locale>
 #include <sstream>
@@ -168,6 +169,13 @@ std::wstring XSDLoaderUtils::getPrefix(std::wstring const& qualifiedName)
 std::wstring XSDLoaderUtils::getLocalName(std::wstring const& qualifiedName)
 {
     return qualifiedName.substr(qualifiedName.find(L':') + 1); // npos + 1 is the beginning
+}
+
+std::wstring XSDLoaderUtils::getLocalName(char16_t const* qualifiedName)
+{
+    std::wstring name;
+    XMLUtils::utf16ToWstring(qualifiedName, name);
+    return getLocalName(name);
 }
 
 void XSDLoaderUtils::validateULDesignator(std::wstring const& text)

@@ -13,6 +13,7 @@ namespace Quorvel::MetaMetadata::Loading::XSDLoaderUtils {
 // The parts of a name before and after its first colon. A name without one is both.
 std::wstring getPrefix(std::wstring const& qualifiedName);
 std::wstring getLocalName(std::wstring const& qualifiedName);
+std::wstring getLocalName(char16_t const* qualifiedName);
 
 /// Throws InvalidULDesignator for a text that cannot be a label or a key because of its length.
 void validateULDesignator(std::wstring const& text);
@@ -37,6 +38,11 @@ std::unique_ptr<Types::BaseType> resolveArray(std::wstring const& text, Types::I
 std::unique_ptr<Types::BaseType> resolveBatch(std::wstring const& text, Types::Identifiers::Identifier itemType);
 std::unique_ptr<Types::BaseType> resolveRational(std::wstring const& text);
 std::unique_ptr<Types::BaseType> resolveRGBALayoutType(std::wstring const& text);
+
+// Always null: these types have no text form.
+inline std::unique_ptr<Types::BaseType> resolveProductVersion(std::wstring const&) { return nullptr; }
+inline std::unique_ptr<Types::BaseType> resolveTimestamp(std::wstring const&) { return nullptr; }
+inline std::unique_ptr<Types::BaseType> resolveVersionType(std::wstring const&) { return nullptr; }
 
 /// The size that all items of the type have in a collection; 0 when the first item decides.
 unsigned int calculateElementSize(Types::Identifiers::Identifier type);
