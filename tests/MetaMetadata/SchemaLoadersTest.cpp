@@ -200,6 +200,17 @@ TEST_F(SchemaLoaders, LoadAbstractGroupsOnDemand)
     EXPECT_EQ(with.find(track)->getProperty(L"baseGroupUL"), object.toString(DOTTED));
 }
 
+TEST_F(SchemaLoaders, GiveATagToTheLastPropertyThatClaimsIt)
+{
+    // The first set of the schema, which claims the tag for its tracks, gets the greater key.
+    std::wstring const schema =
+        write(L"schema.xsd", {{"LocalTag\">02.02", "LocalTag\">44.03"},
+                                 {"02.53.01.01.00.00.00.00.00.00.00.02", "02.53.01.01.00.00.00.00.00.00.00.0f"}});
+    Dictionary const dictionary = loadSecond(schema, schema);
+    MetaElement const* const length = dictionary.findMetaElementProperty(L"XMLTagName", L"Duration").at(0);
+    EXPECT_EQ(*dictionary.find(Types::LocalTag(L"44.03", DOTTED)), length->universalLabel());
+}
+
 TEST_F(SchemaLoaders, FindTypesAndReferencesInOtherSchemas)
 {
     // Two schemas, each with a set named Package. The second one has the type that the sets of the first extend.
@@ -226,6 +237,14 @@ TEST_F(SchemaLoaders, FindTypesAndReferencesInOtherSchemas)
     EXPECT_THAT(reference.get()->allowedMetadataSets(),
         ElementsAre(KLV::Key(L"06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02", DOTTED),
             KLV::Key(L"06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.0f.02", DOTTED)));
+}
+
+TEST_F(SchemaLoaders, PassOverImportsThatNameNoFile)
+{
+    std::wstring const schema = write(L"schema.xsd",
+        {{"<xs:complexType name=\"ObjectType\">", "<xs:import namespace=\"urn:example\"/><xs:complexType>"}});
+    EXPECT_EQ(Tests::failureOf([&] { loadSecond(schema, schema); }),
+        L"46 Type ex:ObjectType, base type for ex:PackageType, was not found");
 }
 
 TEST_F(SchemaLoaders, LearnTheVocabularyFromAMultiplex)

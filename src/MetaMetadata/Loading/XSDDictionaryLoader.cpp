@@ -34,13 +34,6 @@ constexpr SchemaVocabulary VOCABULARY = {
 /// The annotation in which the merged schema keeps the namespace of a declaration.
 constexpr char16_t NAMESPACE[] = u"XMLNamespaceURI";
 
-/// True for the elements by which a schema refers to sets; they declare nothing of their own.
-bool isReference(DOMElement const& element)
-{
-    std::wstring const type = attribute(element, u"type");
-    return type == L"Ref" || type == L"ff:Ref";
-}
-
 /// Which elements of a schema may stand in the place of which others.
 class Substitutions {
 public:
@@ -56,13 +49,13 @@ private:
 
 Substitutions::Substitutions(Schema const& schema)
 {
-    for (DOMElement const* element : elements(schema.root(), u"/xs:schema/xs:element")) {
-        std::wstring const name = attribute(*element, u"name");
-        if (attribute(*element, u"abstract") != L"true")
-            concrete_.insert(name);
+    for (DOMElement const* element : elements(schema.root(), u"/xs:schema/xs:element[not(@abstract='true')]"))
+        concrete_.insert(attribute(*element, u"name"));
+    // Elements of type Ref only refer to sets; they declare nothing of their own.
+    for (DOMElement const* element :
+        elements(schema.root(), u"/xs:schema/xs:element[@substitutionGroup and @type!='Ref' and @type!='ff:Ref']")) {
         std::wstring const group = attribute(*element, u"substitutionGroup");
-        if (!group.empty() && !isReference(*element))
-            substitutes_.emplace(XSDLoaderUtils::getLocalName(group), name);
+        substitutes_.emplace(XSDLoaderUtils::getLocalName(group), attribute(*element, u"name"));
     }
 }
 

@@ -72,13 +72,6 @@ void resolveSets(MetaElement& element, std::map<std::wstring, KLV::Key> const& k
     element.addProperty(UNRESOLVED_SETS, unresolved.c_str());
 }
 
-void addLocalTags(MetaMetadataSet const& set, Dictionary& dictionary)
-{
-    for (auto member = set.metaAttributesBegin(); member != set.metaAttributesEnd(); ++member)
-        if (Types::LocalTag const* const tag = member->second->staticLocalTag())
-            dictionary.add(*tag, member->first);
-}
-
 bool isAbstract(DOMElement const& set) { return attribute(set, u"abstract") == L"true"; }
 
 std::wstring targetNamespaceOf(Schema const& schema)
@@ -162,16 +155,17 @@ void XSDLoaderImpl::loadScheme(std::wstring const& path, Dictionary& dictionary)
         resolveSets(*element->second, keys, uri);
 
     std::map<KLV::Key, MetaMetadataSet> sets;
+    LocalTags tags;
     for (DOMElement const* declaration : declarations) {
         KLV::Key const key = requiredKeyOf(*declaration);
         if (sets.contains(key))
             QUORVEL_THROW(MetaMetadataSetAlreadyLoaded, dotted(key));
-        sets.emplace(key, loadSet({schema, *declaration}, key, properties));
+        sets.emplace(key, loadSet({schema, *declaration}, key, properties, tags));
     }
-    for (auto const& [key, set] : sets) {
+    for (auto const& [key, set] : sets)
         dictionary.add(key, set);
-        addLocalTags(set, dictionary);
-    }
+    for (auto const& [tag, label] : tags)
+        dictionary.add(tag, label);
 }
 
 KLV::Key XSDLoaderImpl::requiredKeyOf(DOMElement const& set) const
@@ -183,7 +177,7 @@ KLV::Key XSDLoaderImpl::requiredKeyOf(DOMElement const& set) const
 }
 
 MetaMetadataSet XSDLoaderImpl::loadSet(
-    Declaration const& declaration, KLV::Key const& key, Properties const& properties)
+    Declaration const& declaration, KLV::Key const& key, Properties const& properties, LocalTags& tags)
 {
     MetaMetadataSet set(key);
     auto const types = typesOf(declaration);
@@ -192,7 +186,7 @@ MetaMetadataSet XSDLoaderImpl::loadSet(
     for (std::size_t i = types.size(); i-- > 0;) {
         for (char16_t const* path : {u".//xs:element", u".//xs:attribute"})
             for (DOMElement const* member : annotatedElements(*types[i].definition, path, vocabulary_->requiredStatus))
-                set.addMetaAttribute(loadMember({*types[i].schema, *member}, index++, properties));
+                set.addMetaAttribute(loadMember({*types[i].schema, *member}, index++, properties, tags));
         if (i > 0)
             baseGroupUL = groupULOf(types[i], types[i - 1].name);
     }
@@ -233,7 +227,8 @@ Schema const& XSDLoaderImpl::findSchemaOfBase(std::wstring const& base, Type con
             return *import;
 
     std::set<std::wstring> locations;
-    for (DOMElement const* import : elements(type.schema->root(), u"/xs:schema/xs:import"))
+    for (DOMElement const* import :
+        elements(type.schema->root(), u"/xs:schema/xs:import[@namespace and @schemaLocation]"))
         if (attribute(*import, u"namespace") == uri)
             locations.insert(attribute(*import, u"schemaLocation"));
     for (std::wstring const& location : locations) {
@@ -256,7 +251,7 @@ std::wstring XSDLoaderImpl::groupULOf(Type const& type, std::wstring const& exte
 }
 
 Templates::SharedPtr<MetaAttribute> XSDLoaderImpl::loadMember(
-    Declaration const& declaration, std::size_t index, Properties const& properties) const
+    Declaration const& declaration, std::size_t index, Properties const& properties, LocalTags& tags) const
 {
     auto const& [schema, element] = declaration;
     std::wstring const use = annotation(element, vocabulary_->requiredStatus);
@@ -270,12 +265,15 @@ Templates::SharedPtr<MetaAttribute> XSDLoaderImpl::loadMember(
     if (property == properties.end())
         QUORVEL_THROW(NotFound, L"The " + reference + L" not MetaElement not found in Dictionary.");
 
+    auto const& label = property->second->universalLabel();
     auto member = makeMetaAttribute(element, index, *property->second, status, tag ? &*tag : nullptr);
-    if (tag)
+    if (tag) {
         member->addProperty(L"LocalTag", dotted(*tag).c_str());
+        tags.emplace_back(*tag, label);
+    }
     member->addProperty(L"XMLNamespaceURI", targetNamespaceOf(schema).c_str());
     member->addProperty(L"MetadataElementRequiredStatus", use.c_str());
-    member->addProperty(L"UniversalLabel", dotted(property->second->universalLabel()).c_str());
+    member->addProperty(L"UniversalLabel", dotted(label).c_str());
     return member;
 }
 

@@ -32,8 +32,8 @@ public:
 
     /// Adds the properties of the schema, all or, when it fails, none.
     void loadDictionary(wchar_t const* path, Dictionary& dictionary);
-    /// Adds the sets of the schema and the tags of their properties, all or none, and lets the references that are in
-    /// the dictionary point at them. The properties must be there.
+    /// Adds the sets of the schema and the tags of their properties, all or none. The properties must be in the
+    /// dictionary; first of all, and even when it fails then, it lets those that are references point at the new sets.
     void loadScheme(wchar_t const* path, Dictionary& dictionary);
 
     // What to load besides, from the next schema on; at first nothing.

@@ -27,14 +27,18 @@ private:
     };
     /// The properties of the dictionary by namespace, colon and name.
     using Properties = std::map<std::wstring, MetaElement const*>;
+    /// In the order of the schema: where two contradict each other, the later one holds.
+    using LocalTags = std::vector<std::pair<Types::LocalTag, Types::UniversalLabel>>;
 
     /// Loads a schema whose imports will be looked for in its folder.
     Schema const& loadMain(std::wstring const& path);
 
     std::unique_ptr<MetaElement> loadProperty(Declaration const& declaration, Types::UniversalLabel const& label) const;
-    MetaMetadataSet loadSet(Declaration const& declaration, KLV::Key const& key, Properties const& properties);
+    // Both add the tags that they come upon to the others.
+    MetaMetadataSet loadSet(
+        Declaration const& declaration, KLV::Key const& key, Properties const& properties, LocalTags& tags);
     Templates::SharedPtr<MetaAttribute> loadMember(
-        Declaration const& declaration, std::size_t index, Properties const& properties) const;
+        Declaration const& declaration, std::size_t index, Properties const& properties, LocalTags& tags) const;
     void addNames(PropertyMap& properties, Declaration const& declaration, char16_t const* nameSource) const;
 
     KLV::Key requiredKeyOf(xercesc::DOMElement const& set) const;
