@@ -13,6 +13,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 using namespace Quorvel;
 using namespace Quorvel::MetaMetadata;
 using Loading::XSDDictionaryLoader;
@@ -96,9 +98,10 @@ TEST_F(SchemaLoaders, LoadPropertiesSetsAndTags)
 3c.0a 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01
 44.03 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.04
 )";
-    std::wstring const example = Tests::dataFile(L"example.xsd");
-    EXPECT_EQ(listing(loadFirst(example)), expected);
+    std::wstring example = Tests::dataFile(L"example.xsd");
     EXPECT_EQ(listing(loadSecond(example, example)), expected);
+    std::replace(example.begin(), example.end(), L'/', L'\\');
+    EXPECT_EQ(listing(loadFirst(example)), expected);
 }
 
 TEST_F(SchemaLoaders, RefuseFaultyDeclarations)
