@@ -1,6 +1,7 @@
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Exceptions/Exceptions.h>
+#include <Support/Failure.h>
 #include <Support/Slices.h>
 
 #include <gtest/gtest.h>
@@ -59,12 +60,8 @@ TEST(SliceReader, ReadAlignedLosesNothingWhenItFails)
         EXPECT_EQ(bytesOf(*reader.readAligned(6)), "012345");
     }
     SliceReader atEnd(pieces({}));
-    try {
-        atEnd.readAligned(1);
-        ADD_FAILURE();
-    } catch (Exceptions::NotEnoughData const& exception) {
-        EXPECT_STREQ(exception.message(), L"!this -> eof (): Not enough data to read from the source");
-    }
+    EXPECT_EQ(Tests::failureOf([&] { atEnd.readAligned(1); }),
+        L"30 !this -> eof (): Not enough data to read from the source");
 }
 
 TEST(SliceReader, ReadsIntoChains)

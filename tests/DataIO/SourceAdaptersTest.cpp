@@ -1,7 +1,7 @@
 #include <Quorvel/DataIO/BufferAlignDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/DataIO/RandomAccessDataSourceSlice.h>
-#include <Quorvel/Exceptions/Exceptions.h>
+#include <Support/Failure.h>
 
 #include <gmock/gmock.h>
 
@@ -126,18 +126,14 @@ TEST(BufferAlignDataSource, RefusesBuffersThatAreTooSmall)
         unsigned int alignment, bufferSize;
         wchar_t const* message;
     } const cases[] = {
-        {0, 10, L"align_ > 0: Alignment must be higher than zero"},
-        {4, 0, L"align_ == 1: Alignment must be one if no buffer."},
-        {512, 510, L"align_ - 1 <= bufferSize: Alignment size must be smaller than buffer size."},
+        {0, 10, L"16 align_ > 0: Alignment must be higher than zero"},
+        {4, 0, L"16 align_ == 1: Alignment must be one if no buffer."},
+        {512, 510, L"16 align_ - 1 <= bufferSize: Alignment size must be smaller than buffer size."},
     };
     Media media(0);
     for (auto const& expected : cases)
-        try {
-            BufferAlignDataSource(media, expected.alignment, expected.bufferSize);
-            ADD_FAILURE() << expected.message;
-        } catch (Exceptions::InvalidValue const& exception) {
-            EXPECT_STREQ(exception.message(), expected.message);
-        }
+        EXPECT_EQ(Tests::failureOf([&] { BufferAlignDataSource(media, expected.alignment, expected.bufferSize); }),
+            expected.message);
 }
 
 TEST(RandomAccessDataSourceSlice, StaysInItsWindow)

@@ -1,3 +1,5 @@
+#include <Support/Failure.h>
+
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Utils/SMPTETimeCode.h>
 
@@ -6,24 +8,13 @@
 #include <limits>
 
 using namespace Quorvel;
+using Tests::failureOf;
 using Utils::TimeCode;
 using Utils::TimeCodeExtended;
 
 namespace {
 
 constexpr long long MIN = std::numeric_limits<long long>::min();
-
-/// The message of the InvalidValue that `action` throws.
-template <typename Action>
-std::wstring refusalOf(Action action)
-{
-    try {
-        action();
-    } catch (Exceptions::InvalidValue const& exception) {
-        return exception.message();
-    }
-    return L"nothing refused";
-}
 
 TEST(TimeCode, ShowsTheTimeOfACount)
 {
@@ -87,17 +78,17 @@ TEST(TimeCode, CountsOnFromChangedFields)
 
 TEST(TimeCode, RefusesFieldsThatStandForNoFrame)
 {
-    EXPECT_EQ(refusalOf([] { TimeCode(0); }), L"frameRate_ > 0: Invalid frameRate.");
-    EXPECT_EQ(refusalOf([] { TimeCode(25, 0, 0, 0, 25, false, false); }),
-        L"Invalid value of 00:00:00:25 for 25 fps timecode");
-    EXPECT_EQ(refusalOf([] { TimeCode(50, 24, 0, 0, 0, false, false); }),
-        L"Invalid value of 24:00:00:00 for 50 fps timecode");
-    EXPECT_EQ(refusalOf([] { TimeCode(30, 0, 1, 0, 0, true, false); }),
-        L"Invalid value of 00:01:00:00 for 30 fps drop frame timecode");
-    EXPECT_EQ(refusalOf([] { TimeCode(25, 0, 0, 0, 0, true, false); }),
-        L"Drop frame only allowed in 30 or 60 fps timecode and not for 25 fps timecode.");
-    EXPECT_EQ(refusalOf([] { TimeCode(30, 1, 0, 0, 0, false, true); }),
-        L"this -> multiplexFactor () != 1: Field Phase value is only supported for frame rate of 48, 50 or 60.");
+    EXPECT_EQ(failureOf([] { TimeCode(0); }), L"16 frameRate_ > 0: Invalid frameRate.");
+    EXPECT_EQ(failureOf([] { TimeCode(25, 0, 0, 0, 25, false, false); }),
+        L"16 Invalid value of 00:00:00:25 for 25 fps timecode");
+    EXPECT_EQ(failureOf([] { TimeCode(50, 24, 0, 0, 0, false, false); }),
+        L"16 Invalid value of 24:00:00:00 for 50 fps timecode");
+    EXPECT_EQ(failureOf([] { TimeCode(30, 0, 1, 0, 0, true, false); }),
+        L"16 Invalid value of 00:01:00:00 for 30 fps drop frame timecode");
+    EXPECT_EQ(failureOf([] { TimeCode(25, 0, 0, 0, 0, true, false); }),
+        L"16 Drop frame only allowed in 30 or 60 fps timecode and not for 25 fps timecode.");
+    EXPECT_EQ(failureOf([] { TimeCode(30, 1, 0, 0, 0, false, true); }),
+        L"16 this -> multiplexFactor () != 1: Field Phase value is only supported for frame rate of 48, 50 or 60.");
 }
 
 TEST(TimeCode, ReadsText)
