@@ -110,7 +110,8 @@ public:
     virtual void accept(Visitors::NonConstMetadataSetVisitor& visitor);
 
     /// Adds a copy with an identity of its own to the target, or to the set's own owner when it is null. A deep copy
-    /// has copies of all the sets that the set owns; a shallow one has no references.
+    /// has copies of all the sets that the set owns, and throws InvalidFormat when one of them is owned twice; a
+    /// shallow one has no references.
     MetadataSet* clone(bool deep, MetadataSetOwner* target) const;
 
     // Each appends the valid elements of one condition: required but empty, best effort but not known, and those of
