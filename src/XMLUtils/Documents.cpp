@@ -6,6 +6,7 @@
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Initializer.h>
+#include <Quorvel/XMLUtils/MemoryLimit.h>
 #include <Quorvel/XMLUtils/Parser.h>
 #include <Quorvel/XMLUtils/Traversal.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>

@@ -1,5 +1,6 @@
 #include <Quorvel/XMLUtils/Initializer.h>
 
+#include <Quorvel/XMLUtils/MemoryLimit.h>
 #include <Quorvel/XMLUtils/XPathImplementation.h>
 
 #include <xercesc/util/PlatformUtils.hpp>
@@ -20,6 +21,6 @@ Initializer::Initializer()
 
 Initializer::~Initializer() { xercesc::XMLPlatformUtils::Terminate(); }
 
-xercesc::MemoryManager* Initializer::defaultMemoryManager() const { return xercesc::XMLPlatformUtils::fgMemoryManager; }
+xercesc::MemoryManager* Initializer::defaultMemoryManager() const { return &limitedMemory(); }
 
 } // namespace Quorvel::XMLUtils

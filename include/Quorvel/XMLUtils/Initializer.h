@@ -18,6 +18,7 @@ public:
 
     /// Makes the parsers whose documents evaluate XPath.
     xercesc::DOMImplementation* xqillaImplementation() const { return xpathImplementation_; }
+    /// Xerces's own. A parser that has it cannot be made to take memory without end.
     xercesc::MemoryManager* defaultMemoryManager() const;
 
 private:
