@@ -105,7 +105,7 @@ std::unique_ptr<Types::BaseType> readItem(MetaElement const& metaElement, Item c
 /// Some files hold this one, an extended UMID, as a basic UMID: the rest of it is zero.
 bool isShortExtendedClipID(Place const& place, Item const& item)
 {
-    return item.length == 32 && place.element &&
+    return item.length == 32 && item.bytes.size() == 32 && place.element &&
            place.metaElement->universalLabel() == DMS1::DMS1MetadataULs::extendedClipID();
 }
 

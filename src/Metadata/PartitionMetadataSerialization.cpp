@@ -39,8 +39,9 @@ public:
     {
         if (set.metaMetadataSet() != metaMetadataSet_)
             startClass(set);
-        for (std::uint32_t const i : notPublic_)
-            addNotPublic(set, i);
+        else
+            for (std::uint32_t const i : notPublic_)
+                addNotPublic(set, i);
         for (auto it = set.invalidBegin(); it != set.invalidEnd(); ++it)
             if (MetaMetadata::MetaElement const* const metaElement = (*it)->metaElement())
                 dictionary_.findOrGenerate(metaElement->universalLabel());

@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
 #include <Quorvel/MetaMetadata/MetaElements.h>
+#include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 
@@ -55,12 +56,13 @@ Templates::SharedPtr<Dictionary> smallDictionary()
     add(MetaReferenceCollection(CHILDREN, {}, {key(2)}, Type::Array, Type::StrongReference), L"Children");
     add(MetaReferenceCollection(FRIENDS, {}, {key(1)}, Type::Batch, Type::WeakReference), L"Friends");
     add(MetaReferenceCollection(MetadataULs::packages(), {}, {}, Type::Batch, Type::StrongReference), L"Packages");
+    add(MetaSimpleElement(DMS1::DMS1MetadataULs::extendedClipID(), Type::UMID64), L"ExtendedClipID");
     add(MetaSimpleElement(MISPLACED, Type::UInt32), L"Misplaced");
     add(MetaSimpleElement(EXPERIMENTAL, Type::UInt32), L"Experimental");
     for (KLV::Key const& key : {key(1), MetadataKeys::preface()})
         addClass(*dictionary, key,
             {MetadataULs::instanceUID(), COUNT, NUMBERS, SCHEMES, CHILD, CHILDREN, FRIENDS, EXPERIMENTAL,
-                MetadataULs::packages()});
+                MetadataULs::packages(), DMS1::DMS1MetadataULs::extendedClipID()});
     addClass(*dictionary, key(2), {MetadataULs::instanceUID()});
     dictionary->add(tag(1), COUNT);
     dictionary->add(Types::LocalTag(L"19.01", Types::DOTTED_HEXADECIMAL_REPRESENTATION), MetadataULs::packages());

@@ -33,8 +33,8 @@ inline Types::UniversalLabel const EXPERIMENTAL = [] {   // UInt32
     return experimental;
 }();
 
-/// Knows the classes 1 and Preface, with all these properties that are not misplaced and with packages, and the class 2
-/// with nothing but its InstanceUID.
+/// Knows the classes 1 and Preface, with all these properties that are not misplaced, with packages and with an
+/// ExtendedClipID, and the class 2 with nothing but its InstanceUID.
 Templates::SharedPtr<MetaMetadata::Dictionary> smallDictionary();
 
 std::unique_ptr<PartitionMetadata> newMetadata();

@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
 #include <Quorvel/MetaMetadata/MetaElement.h>
+#include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Support/Failure.h>
 
@@ -93,6 +94,8 @@ TEST(Loading, KeepsEveryItemInItsPlace)
         {"too short", {0x3C, 1}, bytesOf(COUNT), {1, 2}, "unknown 5", {1, 2}},
         {"too short a collection", {0x80, 1}, bytesOf(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1}, "unknown 5",
             {0, 0, 0, 9, 0, 0, 0, 4, 1}},
+        {"short clip identifier", {0x80, 1}, bytesOf(DMS1::DMS1MetadataULs::extendedClipID()), Bytes(32, 1),
+            "property 0", joined({Bytes(32, 1), Bytes(32, 0)})},
         {"too long", {0x3C, 1}, bytesOf(COUNT), {1, 2, 3, 4, 5}, "property 1", four},
     };
     for (auto const& [what, tag, label, value, place, kept] : cases) {
