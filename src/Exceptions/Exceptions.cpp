@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <cxxabi.h>
 #include <typeinfo>
+#include <utility>
 
 namespace Quorvel::Exceptions {
 
@@ -128,6 +129,12 @@ InvalidLength::InvalidLength(
     : BaseException(message, file, line)
 {
     attempt([&] { data_.assign(data, data + size); });
+}
+
+InvalidLength::InvalidLength(std::vector<std::uint8_t> data, char const* message, char const* file, int line) noexcept
+    : BaseException(message, file, line),
+      data_(std::move(data))
+{
 }
 
 InvalidLength::InvalidLength(InvalidLength const& other) noexcept : BaseException(other)

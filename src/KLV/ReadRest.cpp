@@ -4,25 +4,33 @@
 #include <Quorvel/KLV/Value.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace Quorvel::KLV {
 
 std::vector<std::uint8_t> readRest(Value& value)
 {
     std::vector<std::uint8_t> bytes;
-    std::uint64_t piece = 64 * 1024;
-    while (std::uint64_t const left = value.remaining()) {
-        std::size_t const got = bytes.size();
-        bytes.resize(got + std::min(left, piece));
-        try {
-            value.readValue(bytes.data() + got, bytes.size() - got);
-        } catch (Exceptions::InvalidLength const& failure) {
-            throw Exceptions::InvalidLength(
-                bytes.data(), got + failure.readDataLength(), "Invalid data size in Value", __FILE__, __LINE__);
-        }
-        piece = bytes.size(); // as much again, so that long values cost few steps
-    }
+    if (!readMore(value, value.remaining(), bytes))
+        throw Exceptions::InvalidLength(std::move(bytes), "Invalid data size in Value", __FILE__, __LINE__);
     return bytes;
+}
+
+bool readMore(Value& value, std::uint64_t size, std::vector<std::uint8_t>& bytes)
+{
+    constexpr std::uint64_t PIECE = 64 * 1024;
+    if (size > PIECE) // room for one more piece, which finds out that there is none
+        bytes.reserve(bytes.size() + std::min(size, value.available() + PIECE));
+    while (size > 0) {
+        std::uint64_t const count = std::min(size, PIECE);
+        bytes.resize(bytes.size() + count);
+        std::uint64_t const got = value.readUpTo(bytes.data() + bytes.size() - count, count);
+        bytes.resize(bytes.size() - (count - got));
+        if (got < count)
+            return false;
+        size -= got;
+    }
+    return true;
 }
 
 } // namespace Quorvel::KLV

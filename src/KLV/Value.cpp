@@ -88,6 +88,12 @@ std::uint64_t Value::skip(std::uint64_t size)
 
 void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
 {
+    if (std::uint64_t const got = readUpTo(buffer, size); got < size)
+        throw Exceptions::InvalidLength(buffer, got, "Invalid data size in Value", __FILE__, __LINE__);
+}
+
+std::uint64_t Value::readUpTo(std::uint8_t* buffer, std::uint64_t size)
+{
     std::uint64_t got = 0;
     while (got < size) {
         bool const mayGrow = growing_ && !growing_->complete(); // asked first: what came before the end is then read
@@ -96,9 +102,16 @@ void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
         if (count > 0)
             continue;
         if (!mayGrow || readable() == 0)
-            throw Exceptions::InvalidLength(buffer, got, "Invalid data size in Value", __FILE__, __LINE__);
+            break;
         DataIO::waitForBytes();
     }
+    return got;
+}
+
+std::uint64_t Value::available() const
+{
+    auto const* const bounded = dynamic_cast<DataIO::BoundedDataSource const*>(source_);
+    return bounded ? std::min(readable(), bounded->remaining()) : 0;
 }
 
 } // namespace Quorvel::KLV

@@ -13,9 +13,15 @@ namespace {
 
 std::unique_ptr<DataIO::Slice> readSlice(KLV::Value& value)
 {
-    auto const bytes = KLV::readRest(value);
-    auto const block = DataIO::Memory::MemoryBlockFactory::instance()->create(bytes.size());
-    std::copy(bytes.begin(), bytes.end(), block.block()->buffer());
+    std::uint64_t const size = value.remaining();
+    std::vector<std::uint8_t> arrived;
+    if (value.available() < size) // a block of the size that the file claims may be far too large
+        arrived = KLV::readRest(value);
+    auto const block = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
+    if (arrived.empty())
+        value.readValue(block.block()->buffer(), size);
+    else
+        std::copy(arrived.begin(), arrived.end(), block.block()->buffer());
     return std::make_unique<DataIO::Slice>(block.block());
 }
 

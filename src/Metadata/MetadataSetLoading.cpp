@@ -24,22 +24,29 @@ namespace {
 using MetaMetadata::MetaElement;
 using MetaMetadata::UnknownAttribute;
 
-/// Takes local sets with 2-byte tags apart.
+/// One for each local tag. Only damaged sets have more: zeros, for one, are items of 4 bytes, and each would become an
+/// element.
+constexpr int MAX_ITEMS = 0x10000;
+
+/// Takes local sets with 2-byte tags apart. Those of the usual size are read at once.
 class ItemReader {
 public:
-    ItemReader(std::span<std::uint8_t const> bytes, std::uint8_t lengthSize) : rest_(bytes), lengthSize_(lengthSize) {}
+    ItemReader(KLV::Value& set, std::uint8_t lengthSize) : set_(set), lengthSize_(lengthSize) {}
 
-    bool atEnd() const { return rest_.empty(); }
+    bool atEnd() const { return rest_.empty() && set_.endOfStream(); }
 
+    /// The bytes of the item stay until the next one is asked for.
     Item next()
     {
-        require(2, "Invalid data size in Value");
         std::size_t const headerSize = std::size_t{2} + lengthSize_;
+        fetch(headerSize);
+        require(2, "Invalid data size in Value");
         require(headerSize, "Invalid data size in Value to create an element in the metadataSet.");
         std::uint64_t length = 0;
         for (std::uint8_t const byte : rest_.subspan(2, lengthSize_))
             length = length << 8 | byte;
 
+        fetch(headerSize + length);
         auto const bytes = rest_.subspan(headerSize);
         Item const item{
             Types::LocalTag(rest_.data()), length, bytes.first(std::min<std::uint64_t>(length, bytes.size()))};
@@ -48,14 +55,27 @@ public:
     }
 
 private:
+    /// Sees to it that `rest_` has so many bytes, or all that are left.
+    void fetch(std::uint64_t size)
+    {
+        if (size <= rest_.size())
+            return;
+        bytes_.erase(bytes_.begin(), bytes_.end() - static_cast<std::ptrdiff_t>(rest_.size()));
+        size = std::max<std::uint64_t>(size - rest_.size(), 64 * 1024);
+        KLV::readMore(set_, std::min(size, set_.remaining()), bytes_);
+        rest_ = bytes_;
+    }
+
     void require(std::size_t size, char const* message) const
     {
         if (rest_.size() < size)
             throw Exceptions::InvalidLength(rest_.data(), rest_.size(), message, __FILE__, __LINE__);
     }
 
-    std::span<std::uint8_t const> rest_;
+    KLV::Value& set_;
     std::uint8_t lengthSize_;
+    std::vector<std::uint8_t> bytes_;
+    std::span<std::uint8_t const> rest_; // of these bytes
 };
 
 /// Where an item belongs.
@@ -148,9 +168,12 @@ void MetadataSet::load(KLV::Packet& packet, PartitionDictionary const& dictionar
     if (packet.key().localTagFieldLength() != 2 || lengthSize == 0)
         QUORVEL_THROW(InvalidMetadataSet, "Invalid Metadata Set local field length or length field length");
 
-    auto const bytes = KLV::readRest(packet.value());
-    for (ItemReader items(bytes, lengthSize); !items.atEnd();)
+    ItemReader items(packet.value(), lengthSize);
+    for (int count = 0; !items.atEnd(); ++count) {
+        if (count == MAX_ITEMS)
+            QUORVEL_THROW(InvalidMetadataSet, "The Metadata Set has more items than there are local tags");
         loadItem(*this, items.next(), dictionary, strict);
+    }
 }
 
 } // namespace Quorvel::Metadata

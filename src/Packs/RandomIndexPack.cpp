@@ -13,6 +13,11 @@ namespace {
 constexpr std::uint64_t ENTRY_SIZE = 12;
 constexpr std::uint64_t LENGTH_SIZE = 4; // of the pack's own length at its end
 
+/// So many entries take a few MiB. More are only believed when the file has room for the partitions before the pack;
+/// fewer are not put to that test, so that a pack can be read without its file.
+constexpr std::uint64_t MAX_UNPROVEN_ENTRIES = 64 * 1024;
+constexpr std::uint64_t MIN_PARTITION_SIZE = 105; // a partition pack without essence containers
+
 } // namespace
 
 RandomIndexPack::RandomIndexPack(KLV::Packet& packet) : berLength_(packet.berLength())
@@ -21,8 +26,11 @@ RandomIndexPack::RandomIndexPack(KLV::Packet& packet) : berLength_(packet.berLen
         QUORVEL_THROW(InvalidKey, "Trying to create a RIP from a KLV with a invalid RIP Key.");
 
     KLV::Value& value = packet.value();
+    std::uint64_t const maxEntries = std::max(MAX_UNPROVEN_ENTRIES, packet.keyAbsoluteOffset() / MIN_PARTITION_SIZE);
     std::uint8_t bytes[ENTRY_SIZE];
     while (value.remaining() > LENGTH_SIZE) {
+        if (sids_.size() == maxEntries)
+            QUORVEL_THROW(InvalidLength, "There is no room for so many partitions before the Random Index Pack");
         value.readValue(bytes, ENTRY_SIZE);
         add(ByteCoders::loadBigEndian<std::uint32_t>(bytes), ByteCoders::loadBigEndian<std::uint64_t>(bytes + 4));
     }

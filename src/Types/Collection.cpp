@@ -11,7 +11,6 @@
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
 
 #include <algorithm>
-#include <array>
 #include <span>
 #include <string>
 #include <utility>
@@ -21,42 +20,34 @@ namespace Quorvel::Types {
 namespace {
 
 using Exceptions::InvalidLength;
+using Bytes = std::vector<std::uint8_t>;
 
-/// The number of elements and their size.
-using Header = std::array<std::uint8_t, 8>;
+constexpr std::uint64_t HEADER_SIZE = 8; // the number of elements and their size
+
+/// More than a local set with lengths of 2 bytes can hold, and still only a few MiB when each element is an object.
+constexpr std::uint32_t MAX_ELEMENTS = 128 * 1024;
 
 /// How much of what follows a faulty collection is kept: whole items of local sets, but not the rest of a long file.
 constexpr std::uint64_t MAX_REST = 1024 * 1024;
 
-Header readHeader(KLV::Value& value)
+Bytes readHeader(KLV::Value& value)
 {
-    Header header;
-    try {
-        value.readValue(header.data(), header.size());
-    } catch (InvalidLength const& failure) {
-        throw InvalidLength(failure.readData(), failure.readDataLength(),
-            failure.readDataLength() < 4
-                ? "Invalid data size in collection. Not enough data to read number of elements"
-                : "Invalid data size in collection. Not enough data to read element entry size",
-            __FILE__, __LINE__);
+    Bytes bytes;
+    bytes.reserve(std::min<std::uint64_t>(value.remaining(), 64 * 1024)); // the elements are to follow
+    if (!KLV::readMore(value, HEADER_SIZE, bytes)) {
+        char const* const message = bytes.size() < 4
+                                        ? "Invalid data size in collection. Not enough data to read number of elements"
+                                        : "Invalid data size in collection. Not enough data to read element entry size";
+        throw InvalidLength(std::move(bytes), message, __FILE__, __LINE__);
     }
-    return header;
+    return bytes;
 }
 
 /// Throws with what was taken from the value and what follows.
-[[noreturn]] void fail(
-    Header const& header, std::span<std::uint8_t const> elements, KLV::Value& value, std::string const& message)
+[[noreturn]] void fail(Bytes taken, KLV::Value& value, std::string const& message)
 {
-    std::vector<std::uint8_t> bytes(header.begin(), header.end());
-    bytes.insert(bytes.end(), elements.begin(), elements.end());
-    std::size_t const taken = bytes.size();
-    bytes.resize(taken + std::min(value.remaining(), MAX_REST));
-    try {
-        value.readValue(bytes.data() + taken, bytes.size() - taken);
-    } catch (InvalidLength const& failure) {
-        bytes.resize(taken + failure.readDataLength());
-    }
-    throw InvalidLength(bytes.data(), bytes.size(), message.c_str(), __FILE__, __LINE__);
+    KLV::readMore(value, std::min(value.remaining(), MAX_REST), taken);
+    throw InvalidLength(std::move(taken), message.c_str(), __FILE__, __LINE__);
 }
 
 std::vector<std::unique_ptr<SimpleDataType>> readElements(
@@ -83,30 +74,32 @@ void checkIndex(std::size_t index, std::size_t end, char const* message)
 
 Collection::Collection(KLV::Value& value, Identifiers::Identifier elementType)
 {
-    Header const header = readHeader(value);
-    auto const count = ByteCoders::loadBigEndian<std::uint32_t>(&header[0]);
-    elementSize_ = ByteCoders::loadBigEndian<std::uint32_t>(&header[4]);
+    Bytes bytes = readHeader(value);
+    auto const count = ByteCoders::loadBigEndian<std::uint32_t>(&bytes[0]);
+    elementSize_ = ByteCoders::loadBigEndian<std::uint32_t>(&bytes[4]);
     if (count == 0)
         return;
-    if (elementSize_ == 0)
-        fail(header, {}, value, "Incoherent size in collection. Element size is zero and element count is not zero");
+    if (elementSize_ == 0) {
+        fail(std::move(bytes), value,
+            "Incoherent size in collection. Element size is zero and element count is not zero");
+    }
     std::uint64_t const size = std::uint64_t{count} * elementSize_;
     if (value.remaining() < size) {
-        fail(header, {}, value,
+        fail(std::move(bytes), value,
             "Invalid data size in collection. Not enough data to read " + std::to_string(count) + " elements of size " +
                 std::to_string(elementSize_));
     }
+    if (count > MAX_ELEMENTS)
+        fail(std::move(bytes), value, "Invalid data size in collection. Too many elements: " + std::to_string(count));
 
-    std::vector<std::uint8_t> bytes;
     try {
-        KLV::Value elements(value, size);
-        bytes = KLV::readRest(elements);
-        elements_ = readElements(bytes, elementSize_, elementType);
-    } catch (InvalidLength const& failure) {
-        if (bytes.empty()) // they did not all arrive
-            bytes.assign(failure.readData(), failure.readData() + failure.readDataLength());
-        fail(header, bytes, value, "Invalid data size in Value to create an element in the collection.");
+        if (KLV::readMore(value, size, bytes)) {
+            elements_ = readElements(std::span(bytes).subspan(HEADER_SIZE), elementSize_, elementType);
+            return;
+        }
+    } catch (InvalidLength const&) { // an element is larger than its size
     }
+    fail(std::move(bytes), value, "Invalid data size in Value to create an element in the collection.");
 }
 
 Collection::Collection(Collection const& other) : elementSize_(other.elementSize_)
@@ -133,17 +126,14 @@ void Collection::assign(Collection const& other)
         elementSize_ = size;
 }
 
-std::uint64_t Collection::serializedSize() const
-{
-    return std::tuple_size_v<Header> + std::uint64_t{size()} * elementSize_;
-}
+std::uint64_t Collection::serializedSize() const { return HEADER_SIZE + std::uint64_t{size()} * elementSize_; }
 
 void Collection::serialize(DataIO::DataSink& sink) const
 {
     std::vector<std::uint8_t> bytes(serializedSize());
     ByteCoders::storeBigEndian(size(), &bytes[0]);
     ByteCoders::storeBigEndian(elementSize_, &bytes[4]);
-    auto* out = bytes.data() + std::tuple_size_v<Header>;
+    auto* out = bytes.data() + HEADER_SIZE;
     for (auto const& element : elements_) {
         if (element->serializedSize() > elementSize_)
             QUORVEL_THROW(InvalidElement, "An element has become larger than the element size of its collection");

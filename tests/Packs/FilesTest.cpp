@@ -11,11 +11,12 @@
 #include <Quorvel/Types/Collection.h>
 #include <Quorvel/Utils/Padding.h>
 #include <Support/Paths.h>
+#include <Support/PeakMemory.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 
-#include <sys/resource.h>
+#include <random>
 
 using namespace Quorvel;
 using namespace Quorvel::Packs;
@@ -129,22 +130,38 @@ void damage(Bytes const& file, std::size_t step)
     }
 }
 
-/// The most memory that the process has used so far, in MiB.
-long peakMemory()
-{
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss / 1024;
-}
-
 TEST(Files, DamageEndsInAnExceptionOrAShorterWalk)
 {
-    long const before = peakMemory();
     ASSERT_EQ(walk(smallFile()), 5);
-    damage(smallFile(), 1);
     Bytes const sample = readFile(dataFile(L"opatom-pcm.mxf"));
-    damage(Bytes(sample.begin(), sample.begin() + 5'632), 7); // up to the essence
-    EXPECT_LT(peakMemory() - before, 512);                    // the sanitizers need most of that
+    long const peak = peakMemoryOf([&] {
+        damage(smallFile(), 1);
+        damage(Bytes(sample.begin(), sample.begin() + 5'632), 7); // up to the essence
+    });
+    EXPECT_LT(peak, 512); // the sanitizers need most of that
+}
+
+TEST(Files, GarbageTakesLittleMoreMemoryThanItsSize)
+{
+    constexpr long SIZE = 16; // MiB
+    Bytes garbage(SIZE * 1024 * 1024);
+    std::generate(garbage.begin(), garbage.end(), std::minstd_rand());
+    Bytes const length = {0x83, 0xFF, 0xFF, 0x00};
+    Bytes const partitionPack(std::begin(FIXED_PARTITION_PACK_KEY), std::end(FIXED_PARTITION_PACK_KEY));
+    Bytes const fill(KLV::FILL_ITEM_PACK_KEY, KLV::FILL_ITEM_PACK_KEY + 16);
+    struct {
+        char const* content;
+        Bytes start;
+    } const cases[] = {
+        {"partitions", joined({Bytes(std::begin(RIP_KEY), std::end(RIP_KEY)), length})},
+        {"labels", joined({partitionPack, {2, 4, 0}, length, Bytes(80), {0, 0x0F, 0xFF, 0, 0, 0, 0, 16}})},
+        {"bytes", joined({fill, length})},
+        {"bytes that are not there", joined({fill, {0x84, 0xFF, 0xFF, 0xFF, 0xFF}})},
+    };
+    for (auto const& [content, start] : cases) {
+        std::copy(start.begin(), start.end(), garbage.begin());
+        EXPECT_LT(peakMemoryOf([&] { walk(garbage); }), SIZE + 4) << content;
+    }
 }
 
 } // namespace

@@ -67,4 +67,19 @@ TEST(RandomIndexPack, RefusesWhatIsNoWholePack)
         EXPECT_EQ(failureOf([&] { read<RandomIndexPack>(each.bytes); }), each.failure);
 }
 
+TEST(RandomIndexPack, HoldsNoMorePartitionsThanTheFileHasRoomFor)
+{
+    constexpr std::uint32_t COUNT = 70'000;
+    RandomIndexPack many;
+    for (std::uint32_t i = 0; i < COUNT; ++i)
+        many.add(1, std::uint64_t{i} * 105);
+    Bytes const bytes = written(many);
+    EXPECT_EQ(failureOf([&] { read<RandomIndexPack>(bytes); }),
+        L"39 There is no room for so many partitions before the Random Index Pack");
+
+    DataIO::Memory::MemoryDataSource value(bytes.data() + 20, many.valueLength());
+    KLV::Packet packet(RandomIndexPack::key(), 4, many.valueLength(), value, std::uint64_t{COUNT} * 105);
+    EXPECT_EQ(RandomIndexPack(packet).size(), COUNT);
+}
+
 } // namespace

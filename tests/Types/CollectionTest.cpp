@@ -21,6 +21,8 @@ TEST(Collection, RefusesWhatIsNoCollectionAndKeepsItsBytes)
 {
     std::wstring const size = L"Invalid data size in collection. Not enough data to read ";
     std::wstring const element = L"Invalid data size in Value to create an element in the collection.";
+    Bytes many{0, 2, 0, 1, 0, 0, 0, 1};
+    many.resize(8 + 0x20001);
     struct {
         Bytes bytes;
         Identifiers::Identifier type;
@@ -34,6 +36,7 @@ TEST(Collection, RefusesWhatIsNoCollectionAndKeepsItsBytes)
         {{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 1}, Identifiers::Unknown,
             size + L"4294967295 elements of size 4294967295"},
         {{0, 0, 0, 2, 0, 0, 0, 2, 1, 2, 3, 4, 5}, Identifiers::UUID, element},
+        {many, Identifiers::UInt8, L"Invalid data size in collection. Too many elements: 131073"},
     };
     for (auto const& [bytes, type, message] : cases) {
         try {

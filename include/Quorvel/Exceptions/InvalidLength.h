@@ -16,6 +16,8 @@ public:
     /// Keeps a copy of the bytes.
     InvalidLength(
         std::uint8_t const* data, unsigned long long size, char const* message, char const* file, int line) noexcept;
+    /// Takes the bytes over.
+    InvalidLength(std::vector<std::uint8_t> data, char const* message, char const* file, int line) noexcept;
     InvalidLength(InvalidLength const& other) noexcept;
     InvalidLength& operator=(InvalidLength const&) = delete;
     ~InvalidLength() override;

@@ -35,6 +35,10 @@ public:
 
     /// Reads exactly `size` bytes, or throws InvalidLength with those it got.
     void readValue(std::uint8_t* buffer, std::uint64_t size);
+    /// Reads `size` bytes or, when the value or its source ends before, those there are, and returns how many.
+    std::uint64_t readUpTo(std::uint8_t* buffer, std::uint64_t size);
+    /// How many of the remaining bytes are certain to be there; 0 when only reading can tell.
+    std::uint64_t available() const;
     std::uint64_t totalLength() const { return length_; }
 
 private:

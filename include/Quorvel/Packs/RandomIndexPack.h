@@ -28,6 +28,8 @@ public:
     using SidIndexedMap = std::multimap<std::uint32_t, std::uint64_t>;
 
     RandomIndexPack() = default;
+    /// Throws InvalidLength for a pack that is cut short, and for one of more than 65,536 partitions that have no room
+    /// before it.
     explicit RandomIndexPack(KLV::Packet& packet);
 
     /// Does nothing when there is an entry with this offset.

@@ -12,7 +12,8 @@ namespace Quorvel::Types {
 class Collection : public BaseType {
 public:
     /// Reads the elements as values of the given type. Throws InvalidLength with the bytes that were taken from the
-    /// value, and up to 1 MiB of those that follow, when it holds no such collection.
+    /// value, and up to 1 MiB of those that follow, when it holds no such collection or one of more than 131,072
+    /// elements.
     Collection(KLV::Value& value, Identifiers::Identifier elementType);
     /// An empty one. With a size of 0, the first element that is appended decides on the size.
     explicit Collection(int elementSize) : elementSize_(static_cast<std::uint32_t>(elementSize)) {}

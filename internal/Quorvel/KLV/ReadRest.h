@@ -7,8 +7,12 @@ namespace Quorvel::KLV {
 
 class Value;
 
-/// Reads everything that is left of a value. The memory grows with the bytes that arrive, whatever length the file
-/// claims; when fewer arrive, throws InvalidLength with all of them.
+/// Reads everything that is left of a value. When there is less than the file claims, throws InvalidLength with all of
+/// it.
 std::vector<std::uint8_t> readRest(Value& value);
+
+/// Appends the next `size` bytes of a value, or those there are, and says whether there were as many. The memory grows
+/// with the bytes that arrive, whatever length the file claims.
+bool readMore(Value& value, std::uint64_t size, std::vector<std::uint8_t>& bytes);
 
 } // namespace Quorvel::KLV
