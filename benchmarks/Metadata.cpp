@@ -193,12 +193,16 @@ BENCHMARK_DEFINE_F(Metadata, clone)(benchmark::State& state)
     for (auto const& metadata : all_)
         owners.push_back(addOwner(*metadata));
     std::vector<std::unique_ptr<PartitionMetadata>> copies;
-    for (auto _ : state) {
+    auto const cloneAll = [&] {
         for (MetadataSet const* const owner : owners)
             owner->clone(true, copies.emplace_back(newMetadata()).get());
+    };
+    cloneAll(); // so that the heap has room for the copies, whatever ran before
+    for (auto _ : state) {
         state.PauseTiming();
         copies.clear();
         state.ResumeTiming();
+        cloneAll();
     }
 }
 
