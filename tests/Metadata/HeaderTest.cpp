@@ -49,8 +49,8 @@ std::multiset<SetContent> contentOf(Bytes const& header)
     return content;
 }
 
-/// The same header with what other programs may add: a set and a pack of which the dictionary knows nothing, the set
-/// with a private property, and a property of the preface without a label.
+/// The same header with what other programs may add: a set and a pack of which the dictionary knows nothing. The set
+/// has an InstanceUID and a property whose tag stands in no primer pack.
 Bytes withForeignParts(Bytes const& header)
 {
     Bytes const set = {0x06, 0x0E, 0x2B, 0x34, 0x02, 0x53, 0x01, 0x01, 0x0E, 0x77, 0, 0, 0, 0, 0, 0, // its length is 25
