@@ -140,7 +140,7 @@ void printPackets(DataIO::RandomAccessDataSource& source)
     };
     auto const printFault = [&essence](std::uint64_t offset, std::string const& fault) {
         essence.print();
-        std::printf("%13s  FAULT: %s\n", grouped(offset).c_str(), fault.c_str());
+        printRow("FAULT at " + grouped(offset), 29, fault);
     };
     forEachPacket(source, print, printFault);
     essence.print();
