@@ -7,7 +7,6 @@
 #include <Quorvel/KLV/KeyPatterns.h>
 #include <Quorvel/KLV/Reader.h>
 
-#include <algorithm>
 #include <memory>
 
 using namespace Quorvel;

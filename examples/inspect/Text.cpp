@@ -7,7 +7,6 @@
 #include <Quorvel/Types/Visitors.h>
 
 #include <algorithm>
-#include <concepts>
 #include <cstdio>
 #include <cstring>
 
