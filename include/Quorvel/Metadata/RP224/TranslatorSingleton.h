@@ -1,0 +1,13 @@
+#pragma once
+
+#include <Quorvel/Metadata/RP224/ULTranslator.h>
+
+namespace Quorvel::Metadata::RP224 {
+
+class TranslatorSingleton {
+public:
+    /// The one translator of the process. It is empty until the host loads the register.
+    static ULTranslator& instance();
+};
+
+} // namespace Quorvel::Metadata::RP224
