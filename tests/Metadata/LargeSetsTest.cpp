@@ -60,10 +60,10 @@ TEST(LargeSets, OfGarbageTakeLittleMoreMemoryThanTheirSize)
         {key(9), zeros, L"18 The Metadata Set has more items than there are local tags"},
         {unparsableKey(), noise, L""},
     };
-    for (auto const& [key, value, failure] : cases) {
+    for (auto const& each : cases) {
         long const peak = peakMemoryOf([&] {
             auto const metadata = newMetadata();
-            EXPECT_EQ(failureOf([&] { load(*metadata, key, value); }), failure);
+            EXPECT_EQ(failureOf([&] { load(*metadata, each.key, each.value); }), each.failure);
         });
         EXPECT_LT(peak, SIZE + 8);
     }

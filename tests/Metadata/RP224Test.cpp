@@ -131,10 +131,10 @@ TEST(ULTranslator, RefusesWhatIsNoRegister)
             L"'00.00.00.00.00.00.00.00'."},
         {"<Worksheet>", L"column 45"},
     };
-    for (auto const& [worksheets, expected] : cases) {
+    for (auto const& each : cases) {
         ULTranslator translator;
-        std::wstring const failure = failureOf([&] { load(translator, worksheets); });
-        EXPECT_TRUE(failure.starts_with(L"33 BaseException caught!\nException") && failure.ends_with(expected))
+        std::wstring const failure = failureOf([&] { load(translator, each.worksheets); });
+        EXPECT_TRUE(failure.starts_with(L"33 BaseException caught!\nException") && failure.ends_with(each.failure))
             << testing::PrintToString(failure);
     }
     EXPECT_EQ(failureOf([] { TranslatorSingleton::instance().load(L"none.xml"); }).substr(0, 3), L"26 ");
