@@ -11,13 +11,11 @@ namespace Quorvel::Metadata::Structural {
 /// types. So they always show the present state, whoever has changed it.
 ///
 /// - A getter returns null when the set has no such property, no value for it, or refers to a set that is not there.
-/// The
-///   pointer is good until the property is set again.
+///   The pointer is good until the property is set again.
 /// - A setter stores a copy, or the identity of the set that it is given. Null removes the property, which throws
 ///   InvalidChange for a value that is required.
 /// - `add...` inserts before the item of the index, or at the end when the index is the count; `append...` always adds
-/// at
-///   the end. Both do nothing for a null set. An index beyond the end throws IndexOutOfBounds.
+///   at the end. Both do nothing for a null set. An index beyond the end throws IndexOutOfBounds.
 /// - What changes a property throws NotFound when the class of the set does not declare it; `add...` for values and the
 ///   setters of references then throw Assertion.
 class TrackableMetadataSet : public MetadataSet {
