@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <unordered_set>
 
 namespace Quorvel::Metadata::Structural {
 
@@ -46,8 +47,9 @@ void putMaterialPackagesFirst(PartitionMetadata const& metadata)
         "No ContentStorage packages");
     moveToFront(*storage, StructuralMetadataULs::packages(),
         [=](unsigned int i) { return dynamic_cast<MaterialPackage*>(storage->package(i)) != nullptr; });
+    std::unordered_set<GenericPackage const*> done; // a damaged file may list a package again and again
     for (unsigned int i = 0; i < storage->packagesCount(); ++i)
-        if (GenericPackage* const package = storage->package(i))
+        if (GenericPackage* const package = storage->package(i); package && done.insert(package).second)
             moveToFront(*package, StructuralMetadataULs::tracks(),
                 [=](unsigned int j) { return isTimeCodeTrack(package->track(j)); });
 }

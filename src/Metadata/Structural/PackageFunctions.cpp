@@ -11,6 +11,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <optional>
+#include <unordered_set>
 
 namespace Quorvel::Metadata::Structural {
 
@@ -117,19 +118,24 @@ FileDescriptor const* onlyDescriptorOfKind(
     return only;
 }
 
-/// The locators of a MultipleDescriptor itself do not count.
-bool hasLocators(GenericDescriptor const* descriptor, EnteredDescriptors& entered)
+using SearchedDescriptors = std::unordered_set<FileDescriptor const*>;
+
+/// Whether the descriptor or one in it has locators. Each is searched only once, as a damaged file may refer to it
+/// again and again. The locators of a MultipleDescriptor itself do not count.
+bool hasLocators(GenericDescriptor const* descriptor, SearchedDescriptors& searched)
 {
-    auto const* const multiple = dynamic_cast<MultipleDescriptor const*>(descriptor);
-    if (!multiple) {
-        auto const* const file = dynamic_cast<FileDescriptor const*>(descriptor);
-        return file && file->locatorsCount() != 0;
-    }
-    if (!entered.enter(*multiple))
-        return false;
-    for (unsigned int i = 0; i < multiple->subDescriptorsCount(); ++i)
-        if (hasLocators(multiple->subDescriptor(i), entered))
+    std::vector<GenericDescriptor const*> pending{descriptor};
+    while (!pending.empty()) {
+        auto const* const file = dynamic_cast<FileDescriptor const*>(pending.back());
+        pending.pop_back();
+        if (!file || !searched.insert(file).second)
+            continue;
+        auto const* const multiple = dynamic_cast<MultipleDescriptor const*>(file);
+        if (!multiple && file->locatorsCount() != 0)
             return true;
+        for (unsigned int i = 0; multiple && i < multiple->subDescriptorsCount(); ++i)
+            pending.push_back(multiple->subDescriptor(i));
+    }
     return false;
 }
 
@@ -138,6 +144,14 @@ ContentStorage& existingContentStorage(PartitionMetadata const& metadata)
     ContentStorage* const storage = existingPreface(metadata).contentStorage();
     QUORVEL_ENFORCE(InvalidFormat, storage, "contentStorage != 0", "Preface has no ContentStorage");
     return *storage;
+}
+
+/// Whether partitions of this file hold the essence of the package.
+bool isInFile(ContentStorage const& storage, SourcePackage const& package)
+{
+    QUORVEL_ENFORCE(InvalidFormat, package.packageUID(), "package.packageUID () != 0", "Package has no packageUID");
+    EssenceContainerData const* const data = storage.essenceContainerData(*package.packageUID());
+    return data && data->bodySID() && data->bodySID()->value() != 0;
 }
 
 } // namespace
@@ -176,21 +190,17 @@ UniversalLabel const* essenceULOfTrack(SourcePackage const& package, TimelineTra
 
 bool isExternalEssence(PartitionMetadata const& metadata, SourcePackage const& package)
 {
-    EnteredDescriptors entered;
-    if (!hasLocators(package.descriptor(), entered))
-        return false;
-    ContentStorage const& storage = existingContentStorage(metadata);
-    QUORVEL_ENFORCE(InvalidFormat, package.packageUID(), "package.packageUID () != 0", "Package has no packageUID");
-    EssenceContainerData const* const data = storage.essenceContainerData(*package.packageUID());
-    return !data || !data->bodySID() || data->bodySID()->value() == 0;
+    SearchedDescriptors searched;
+    return hasLocators(package.descriptor(), searched) && !isInFile(existingContentStorage(metadata), package);
 }
 
 bool hasExternalEssence(PartitionMetadata const& metadata)
 {
     ContentStorage const& storage = existingContentStorage(metadata);
+    SearchedDescriptors searched;
     for (unsigned int i = 0; i < storage.packagesCount(); ++i) {
         auto const* const package = dynamic_cast<SourcePackage const*>(storage.package(i));
-        if (package && isExternalEssence(metadata, *package))
+        if (package && hasLocators(package->descriptor(), searched) && !isInFile(storage, *package))
             return true;
     }
     return false;

@@ -250,6 +250,12 @@ public:
     }
 };
 
+/// Makes every new set a filler.
+class Replacement final : public Listeners::NullMetadataListener {
+public:
+    void metadataSetKey(KLV::Key& key) override { key = StructuralMetadataKeys::fillerObject(); }
+};
+
 TEST_F(PackageFunctions, LeaveNothingBehindWhenTheyFail)
 {
     auto& sequence = add<Sequence>(*metadata_);
@@ -267,6 +273,10 @@ TEST_F(PackageFunctions, LeaveNothingBehindWhenTheyFail)
         Templates::SharedPtr<PartitionMetadataListener>(new Refusal<Exceptions::OperationNotAllowed>), false);
     EXPECT_EQ(failureOf(addTrack), L"42 Refused");
     EXPECT_EQ(failureOf([&] { addSourceClip(*metadata_, &sequence, SOUND, 0, 0); }), L"42 Refused");
+    EXPECT_EQ(metadata_->size(), size);
+
+    metadata_->addMetadataListener(Templates::SharedPtr<PartitionMetadataListener>(new Replacement), false);
+    EXPECT_EQ(failureOf(addTrack), L"18 The key does not stand for a set of this class.");
     EXPECT_EQ(metadata_->size(), size);
 }
 
@@ -299,6 +309,19 @@ TEST_F(PackageFunctions, TellEssenceInOtherFilesApart)
     EXPECT_FALSE(hasExternalEssence(*metadata_));
 }
 
+TEST_F(PackageFunctions, LookForLocatorsOnlyOnceInEachDescriptor)
+{
+    auto& storage = add<ContentStorage>(*metadata_);
+    add<Preface>(*metadata_).contentStorage(&storage);
+    auto const& descriptor = describe<CDCIEssenceDescriptor>(nullptr, PICTURE);
+    auto& multiple = dynamic_cast<MultipleDescriptor&>(*package_.descriptor());
+    for (int i = 0; i < 20'000; ++i) { // which would take minutes
+        storage.appendPackage(&package_);
+        multiple.addSubDescriptor(0, &descriptor);
+    }
+    EXPECT_FALSE(hasExternalEssence(*metadata_));
+}
+
 TEST(PrefaceFunctions, TellWhatKindOfFileItIs)
 {
     auto const metadata = Tests::newHeader();
@@ -313,6 +336,16 @@ TEST(PrefaceFunctions, TellWhatKindOfFileItIs)
     preface.appendEssenceContainer(SOUND);
     EXPECT_EQ(*operationalPattern(*metadata), PICTURE);
     EXPECT_EQ(dynamic_cast<UniversalLabel const&>(essenceContainers(*metadata)->at(0)), SOUND);
+}
+
+TEST(PrefaceFunctions, DoNotTakeAnotherSetForThePreface)
+{
+    auto const metadata = Tests::newHeader();
+    auto set = std::make_unique<MetadataSet>(StructuralMetadataKeys::preface(), nullptr, metadata.get());
+    MetadataSet const& source = *set;
+    metadata->metadataSetCloned(source, std::move(set), false);
+    EXPECT_EQ(findPreface(*metadata), nullptr);
+    EXPECT_EQ(failureOf([&] { operationalPattern(*metadata); }), L"31 Didn't find MetadataSet with specified key.");
 }
 
 } // namespace

@@ -81,6 +81,18 @@ TEST_F(SerializationOrders, MayBeginWithMaterialPackagesAndTimecodes)
     }
 }
 
+TEST_F(SerializationOrders, TakePackagesOnceThatAreListedAgainAndAgain)
+{
+    preface_.contentStorage(&storage_);
+    auto& package = add<MaterialPackage>(*metadata_);
+    auto const& track = add<StaticTrack>(*metadata_);
+    for (int i = 0; i < 20'000; ++i) { // which would take minutes
+        storage_.appendPackage(&package);
+        package.addTrack(0, &track);
+    }
+    EXPECT_EQ(failureOf([&] { write(PartitionMetadata::MaterialPackageFirst); }).substr(0, 12), L"8 Circular r");
+}
+
 TEST_F(SerializationOrders, ForTestsOfDecodersGoBackwards)
 {
     using namespace StructuralMetadataKeys;
