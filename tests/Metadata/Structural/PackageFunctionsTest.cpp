@@ -215,6 +215,7 @@ TEST_F(PackageFunctions, FailForTimecodeTracksWithoutDropFrame)
     EXPECT_EQ(failure(), L"8 component != 0: Timecode track has no timecode components");
     track.sequence(nullptr);
     EXPECT_EQ(failure(), L"8 seq != 0: Timecode track has no sequence");
+    EXPECT_EQ(failureOf([] { isDropFrame(nullptr); }), failure());
 }
 
 TEST_F(PackageFunctions, AddTracksAndClips)

@@ -14,7 +14,8 @@ namespace Quorvel::Metadata::Listeners {
 /// Lets all sets that have changed refer to the Identification of the application that has changed them.
 class GenerationUIDWriterListener final : public ChangeRecorder {
 public:
-    /// Sets the Identification for all further commits. Without one, the next commit adds a new one to the preface.
+    /// Sets the Identification, one of the same partition, for all further commits. Without one, the next commit adds a
+    /// new one to the preface.
     void setIdentification(Structural::Identification const* identification);
     void reset() { identification_.reset(); }
 

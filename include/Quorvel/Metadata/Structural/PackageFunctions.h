@@ -26,7 +26,7 @@ class Track;
 
 // ---- Tracks
 
-/// Essence is picture, sound or data. A track is what its sequence says; null is neither of both.
+/// Essence is picture, sound or data. A track is what its sequence says; null is neither.
 bool isEssenceTrack(Track const* track);
 bool isEssenceDataDefinition(Types::UniversalLabel const& label);
 bool isTimeCodeTrack(Track const* track);
