@@ -316,9 +316,9 @@ TEST_F(PackageFunctions, LookForLocatorsOnlyOnceInEachDescriptor)
     add<Preface>(*metadata_).contentStorage(&storage);
     auto const& descriptor = describe<CDCIEssenceDescriptor>(nullptr, PICTURE);
     auto& multiple = dynamic_cast<MultipleDescriptor&>(*package_.descriptor());
-    for (int i = 0; i < 20'000; ++i) { // which would take minutes
+    for (unsigned int i = 0; i < 20'000; ++i) { // which would take minutes
         storage.appendPackage(&package_);
-        multiple.addSubDescriptor(0, &descriptor);
+        multiple.addSubDescriptor(i, &descriptor);
     }
     EXPECT_FALSE(hasExternalEssence(*metadata_));
 }

@@ -86,9 +86,9 @@ TEST_F(SerializationOrders, TakePackagesOnceThatAreListedAgainAndAgain)
     preface_.contentStorage(&storage_);
     auto& package = add<MaterialPackage>(*metadata_);
     auto const& track = add<StaticTrack>(*metadata_);
-    for (int i = 0; i < 20'000; ++i) { // which would take minutes
+    for (unsigned int i = 0; i < 20'000; ++i) { // which would take minutes
         storage_.appendPackage(&package);
-        package.addTrack(0, &track);
+        package.addTrack(i, &track);
     }
     EXPECT_EQ(failureOf([&] { write(PartitionMetadata::MaterialPackageFirst); }).substr(0, 12), L"8 Circular r");
 }
