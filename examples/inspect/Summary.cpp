@@ -58,8 +58,8 @@ std::string describe(GenericDescriptor const& descriptor)
 {
     std::string text = nameOf(descriptor.key());
     if (auto const* const picture = dynamic_cast<GenericPictureEssenceDescriptor const*>(&descriptor))
-        text += ", " + toText(picture->storedWidth()) + " x " + toText(picture->storedHeight()) +
-                " pixels, aspect ratio " + toText(picture->aspectRatio());
+        text += ", " + toText(picture->storedWidth()) + " x " + toText(picture->storedHeight()) + " pixels, aspect " +
+                toText(picture->aspectRatio());
     if (auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(&descriptor))
         text += ", " + toText(sound->audioSamplingRate()) + " Hz, " + toText(sound->quantizationBits()) +
                 " bits, channels: " + toText(sound->channelCount());
