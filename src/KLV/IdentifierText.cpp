@@ -28,8 +28,8 @@ constexpr auto GROUPED = IdentifierText::GROUPED;
 
 IdentifierText::Form formOf(IdentifierText const& text, Types::StringRepresentationEncodingType form)
 {
-    int const index = form - Types::PLAIN_HEXADECIMAL_REPRESENTATION;
-    return index >= 0 && index < 7 ? text.forms[index] : IdentifierText::Form{};
+    std::uint32_t const index = form - Types::PLAIN_HEXADECIMAL_REPRESENTATION;
+    return index < std::size(text.forms) ? text.forms[index] : IdentifierText::Form{};
 }
 
 [[noreturn]] void refuse(wchar_t const* what, IdentifierText const& text)

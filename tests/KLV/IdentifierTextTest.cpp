@@ -76,7 +76,7 @@ TEST(IdentifierText, EveryFormReadsWhatItWrites)
     auto const roundTrips = [&](auto const& identifier) {
         using Identifier = std::remove_cvref_t<decltype(identifier)>;
         int forms = 0;
-        for (int form = 0; form < 8; ++form) {
+        for (int form = 0; form <= 8; ++form) { // 8 is none
             std::wstring text;
             try {
                 text = identifier.toString(static_cast<Form>(form));

@@ -17,7 +17,7 @@ public:
     QUORVEL_CLASS_ALLOCATION;
 
     /// Which keys a search stops at: any, or any but those that are labels or of an unknown category.
-    enum PEEK_KIND { PEEK_ANY = 0, PEEK_KEY = 1 };
+    enum PEEK_KIND : std::uint32_t { PEEK_ANY = 0, PEEK_KEY = 1 };
 
     /// Borrows the source.
     explicit Reader(DataIO::DataSource& source);

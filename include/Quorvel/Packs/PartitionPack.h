@@ -26,8 +26,8 @@ class PartitionPack {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    enum PartitionKind { HEADER_PARTITION = 2, BODY_PARTITION = 3, FOOTER_PARTITION = 4 };
-    enum PartitionStatus {
+    enum PartitionKind : std::uint32_t { HEADER_PARTITION = 2, BODY_PARTITION = 3, FOOTER_PARTITION = 4 };
+    enum PartitionStatus : std::uint32_t {
         OPEN_INCOMPLETE = 1,
         CLOSED_INCOMPLETE = 2,
         OPEN_COMPLETE = 3,

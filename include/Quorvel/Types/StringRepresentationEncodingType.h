@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cstdint>
+
 namespace Quorvel::Types {
 
 /// The text forms of identifiers. Each identifier has some of them; all have the first.
-enum StringRepresentationEncodingType {
+enum StringRepresentationEncodingType : std::uint32_t {
     /// 06.0e.2b.34...
     DOTTED_HEXADECIMAL_REPRESENTATION,
     /// 0x060e2b34...
