@@ -110,6 +110,8 @@ std::uint64_t Value::readUpTo(std::uint8_t* buffer, std::uint64_t size)
 
 std::uint64_t Value::available() const
 {
+    if (growing_) // may already count what is still to come
+        return 0;
     auto const* const bounded = dynamic_cast<DataIO::BoundedDataSource const*>(source_);
     return bounded ? std::min(readable(), bounded->remaining()) : 0;
 }

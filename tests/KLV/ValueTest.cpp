@@ -3,6 +3,7 @@
 #include <Quorvel/KLV/KeyPatterns.h>
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/ReadRest.h>
 #include <Support/Failure.h>
 #include <Support/GrowingSource.h>
 
@@ -137,6 +138,18 @@ TEST(Value, WaitsForNoByteBeyondItsEnd)
     Value outer(source, 3);
     Value inner(outer, 100);
     EXPECT_EQ(failureOf([&] { readValue(inner, 4); }), TOO_SHORT);
+}
+
+TEST(Value, TakesNoMemoryForBytesThatAreOnlyPromised)
+{
+    struct Promising final : MemoryDataSource, DataIO::StreamingDataSource {
+        using MemoryDataSource::MemoryDataSource;
+        std::uint64_t remaining() const override { return MAXIMUM / 4; }
+        bool finalSize(std::uint64_t&) override { return false; }
+        bool complete() override { return true; }
+    } source(counting(3).data(), 3);
+    Value value(source, MAXIMUM);
+    EXPECT_EQ(failureOf([&] { readRest(value); }), TOO_SHORT);
 }
 
 TEST(Value, SkipWaitsForASourceThatGrows)
