@@ -50,16 +50,19 @@ TEST(Collection, RefusesWhatIsNoCollectionAndKeepsItsBytes)
     EXPECT_THROW(read<Batch>({0, 0, 0, 1, 0, 0, 0, 1, 1}, Identifiers::Key), Exceptions::NoFactory);
 }
 
-TEST(Collection, TakesLittleMemoryForAFaultInALongFile)
+TEST(Collection, KeepsLittleOfALongFileForAFault)
 {
-    Bytes const bytes{0, 0, 0, 1, 0, 0, 0, 0, 7, 7};
+    constexpr std::size_t KEPT = 8 + 1024 * 1024;
+    Bytes bytes{0, 0, 0, 1, 0, 0, 0, 0};
+    bytes.resize(KEPT + 5);
     DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
     KLV::Value value(source, std::uint64_t{1} << 60);
     try {
         Array(value, Identifiers::UInt8);
         ADD_FAILURE() << "no exception";
     } catch (Exceptions::InvalidLength const& exception) {
-        EXPECT_EQ(exception.readDataLength(), bytes.size());
+        EXPECT_EQ(exception.readDataLength(), KEPT);
+        EXPECT_EQ(source.remaining(), 5u);
     }
 }
 
