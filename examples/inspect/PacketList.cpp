@@ -123,17 +123,15 @@ void printOther(KLV::Packet& packet)
         printPacket(packet, nameOf(packet.key()));
 }
 
-} // namespace
-
-void printPackets(DataIO::RandomAccessDataSource& source)
+void printPackets(DataIO::RandomAccessDataSource& source, bool sumUpEssence)
 {
     std::printf("%13s %13s  %-35s  %s\n", "offset", "length", "key", "packet");
     if (std::uint64_t const runIn = skipRunIn(source))
         printLine(0, runIn, "run-in");
 
     EssenceSummary essence;
-    auto const print = [&essence](KLV::Packet& packet) {
-        if (essence.add(packet))
+    auto const print = [&](KLV::Packet& packet) {
+        if (sumUpEssence && essence.add(packet))
             return;
         essence.print();
         printOther(packet);
@@ -145,3 +143,9 @@ void printPackets(DataIO::RandomAccessDataSource& source)
     forEachPacket(source, print, printFault);
     essence.print();
 }
+
+} // namespace
+
+void printPackets(DataIO::RandomAccessDataSource& source) { printPackets(source, true); }
+
+void printAllPackets(DataIO::RandomAccessDataSource& source) { printPackets(source, false); }

@@ -9,5 +9,7 @@
 void printSummary(Quorvel::DataIO::RandomAccessDataSource& source);
 /// All header metadata as a tree: below each set those that it owns.
 void printMetadata(Quorvel::DataIO::RandomAccessDataSource& source);
-/// The packets one by one, those of essence summed up for each partition.
+/// The packets, those of essence summed up for each partition.
 void printPackets(Quorvel::DataIO::RandomAccessDataSource& source);
+/// The packets one by one.
+void printAllPackets(Quorvel::DataIO::RandomAccessDataSource& source);

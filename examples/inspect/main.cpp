@@ -13,10 +13,11 @@ using namespace Quorvel;
 
 namespace {
 
-constexpr char USAGE[] = "Usage: inspect [--metadata | --packets] FILE...\n"
+constexpr char USAGE[] = "Usage: inspect [--metadata | --packets | --all-packets] FILE...\n"
                          "Shows who wrote the files, their packages, and what is wrong with them.\n"
-                         "  --metadata  all header metadata as a tree\n"
-                         "  --packets   the packets one by one\n";
+                         "  --metadata     all header metadata as a tree\n"
+                         "  --packets      the packets, those of essence summed up\n"
+                         "  --all-packets  the packets one by one\n";
 
 using Report = void (*)(DataIO::RandomAccessDataSource& source);
 
@@ -26,6 +27,8 @@ Report reportOf(char const* option)
         return printMetadata;
     if (std::strcmp(option, "--packets") == 0)
         return printPackets;
+    if (std::strcmp(option, "--all-packets") == 0)
+        return printAllPackets;
     return nullptr;
 }
 
