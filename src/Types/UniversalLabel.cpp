@@ -9,7 +9,7 @@ namespace Quorvel::Types {
 
 using namespace KLV;
 
-UniversalLabel::UniversalLabel(Key const& key) : Identifier(key.rawBuffer()) {}
+UniversalLabel::UniversalLabel(Key const& key) : IdentifierValue(key.rawBuffer()) {}
 
 bool isMetadataSet(UniversalLabel const& label) { return Classification::isMetadataSet(label.rawBuffer()); }
 

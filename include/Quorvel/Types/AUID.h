@@ -1,13 +1,13 @@
 #pragma once
 
-#include <Quorvel/Types/Identifier.h>
+#include <Quorvel/Types/IdentifierValue.h>
 
 namespace Quorvel::Types {
 
 /// 16 bytes that are either a label or a UUID. It has the dotted and the RFC 4122 (preferred) form.
-class AUID final : public Detail::Identifier<AUID, 16> {
+class AUID final : public Detail::IdentifierValue<AUID, 16> {
 public:
-    using Identifier::Identifier;
+    using IdentifierValue::IdentifierValue;
 };
 
 } // namespace Quorvel::Types

@@ -1,21 +1,21 @@
 #pragma once
 
-#include <Quorvel/Types/Identifier.h>
+#include <Quorvel/Types/IdentifierValue.h>
 
 namespace Quorvel::Types {
 
 /// A basic UMID (SMPTE ST 330), the identity of a package. It has the dotted, the plain (preferred), the SMPTE URN and
 /// the URN body form.
-class UMID32 final : public Detail::Identifier<UMID32, 32> {
+class UMID32 final : public Detail::IdentifierValue<UMID32, 32> {
 public:
-    using Identifier::Identifier;
+    using IdentifierValue::IdentifierValue;
     constexpr ~UMID32() override {} // as in UniversalLabel
 };
 
 /// An extended UMID, with the same forms.
-class UMID64 final : public Detail::Identifier<UMID64, 64> {
+class UMID64 final : public Detail::IdentifierValue<UMID64, 64> {
 public:
-    using Identifier::Identifier;
+    using IdentifierValue::IdentifierValue;
     constexpr ~UMID64() override {} // as in UniversalLabel
 };
 

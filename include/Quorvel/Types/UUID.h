@@ -1,13 +1,13 @@
 #pragma once
 
-#include <Quorvel/Types/Identifier.h>
+#include <Quorvel/Types/IdentifierValue.h>
 
 namespace Quorvel::Types {
 
 /// A UUID, the identity of a metadata set above all. It has the dotted, the RFC 4122 (preferred) and the URN form.
-class UUID final : public Detail::Identifier<UUID, 16> {
+class UUID final : public Detail::IdentifierValue<UUID, 16> {
 public:
-    using Identifier::Identifier;
+    using IdentifierValue::IdentifierValue;
 };
 
 } // namespace Quorvel::Types

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Quorvel/Types/Identifier.h>
+#include <Quorvel/Types/IdentifierValue.h>
 
 namespace Quorvel::KLV {
 class Key;
@@ -9,9 +9,9 @@ class Key;
 namespace Quorvel::Types {
 
 /// A 16-byte SMPTE label. It has every text form but the plain and the RFC 4122 one.
-class UniversalLabel final : public Detail::Identifier<UniversalLabel, 16> {
+class UniversalLabel final : public Detail::IdentifierValue<UniversalLabel, 16> {
 public:
-    using Identifier::Identifier;
+    using IdentifierValue::IdentifierValue;
     explicit UniversalLabel(KLV::Key const& key);
     constexpr ~UniversalLabel() override {} // g++ 12 makes no constants of a class with an implicit one
 };

@@ -1,5 +1,4 @@
 #include <Quorvel/KLV/IdentifierText.h>
-#include <Quorvel/KLV/Value.h>
 #include <Quorvel/Types/AUID.h>
 #include <Quorvel/Types/LocalTag.h>
 #include <Quorvel/Types/UMID.h>
@@ -7,8 +6,6 @@
 #include <Quorvel/Types/UniversalLabel.h>
 
 namespace Quorvel::Types {
-
-void Detail::readBytes(KLV::Value& value, std::uint8_t* bytes, std::size_t size) { value.readValue(bytes, size); }
 
 namespace {
 
@@ -28,22 +25,22 @@ constexpr KLV::IdentifierText const* TEXT<UMID64> = &KLV::UMID64_TEXT;
 } // namespace
 
 template <typename Self, std::size_t N>
-Detail::Identifier<Self, N>::Identifier(wchar_t const* text, StringRepresentationEncodingType form)
+Detail::IdentifierValue<Self, N>::IdentifierValue(wchar_t const* text, StringRepresentationEncodingType form)
 {
     TEXT<Self>->fromString(text, form, this->id_.bytes.data());
 }
 
 template <typename Self, std::size_t N>
-std::wstring Detail::Identifier<Self, N>::toString(StringRepresentationEncodingType form) const
+std::wstring Detail::IdentifierValue<Self, N>::toString(StringRepresentationEncodingType form) const
 {
     return TEXT<Self>->toString(this->rawBuffer(), form);
 }
 
-template class Detail::Identifier<UniversalLabel, 16>;
-template class Detail::Identifier<UUID, 16>;
-template class Detail::Identifier<AUID, 16>;
-template class Detail::Identifier<UMID32, 32>;
-template class Detail::Identifier<UMID64, 64>;
+template class Detail::IdentifierValue<UniversalLabel, 16>;
+template class Detail::IdentifierValue<UUID, 16>;
+template class Detail::IdentifierValue<AUID, 16>;
+template class Detail::IdentifierValue<UMID32, 32>;
+template class Detail::IdentifierValue<UMID64, 64>;
 
 LocalTag::LocalTag(wchar_t const* text, StringRepresentationEncodingType form)
 {

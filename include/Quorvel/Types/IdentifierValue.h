@@ -7,13 +7,13 @@ namespace Quorvel::Types::Detail {
 
 /// An identifier value of N bytes.
 template <typename Self, std::size_t N>
-class Identifier : public Concrete<Self, FixedBytes<N, UID>> {
+class IdentifierValue : public Concrete<Self, FixedBytes<N, UID>> {
     using Base = Concrete<Self, FixedBytes<N, UID>>;
 
 public:
-    constexpr explicit Identifier(std::uint8_t const* bytes) : Base(bytes) {}
-    explicit Identifier(KLV::Value& value) : Base(value) {}
-    Identifier(wchar_t const* text, StringRepresentationEncodingType form);
+    constexpr explicit IdentifierValue(std::uint8_t const* bytes) : Base(bytes) {}
+    explicit IdentifierValue(KLV::Value& value) : Base(value) {}
+    IdentifierValue(wchar_t const* text, StringRepresentationEncodingType form);
 
     std::uint8_t operator[](int i) const final { return this->id_.bytes[static_cast<std::size_t>(i)]; }
     std::uint8_t& operator[](int i) final { return this->id_.bytes[static_cast<std::size_t>(i)]; }
