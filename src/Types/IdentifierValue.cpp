@@ -27,7 +27,7 @@ constexpr KLV::IdentifierText const* TEXT<UMID64> = &KLV::UMID64_TEXT;
 template <typename Self, std::size_t N>
 Detail::IdentifierValue<Self, N>::IdentifierValue(wchar_t const* text, StringRepresentationEncodingType form)
 {
-    TEXT<Self>->fromString(text, form, this->id_.bytes.data());
+    TEXT<Self>->fromString(text, form, this->wire_.bytes.data());
 }
 
 template <typename Self, std::size_t N>
@@ -44,7 +44,7 @@ template class Detail::IdentifierValue<UMID64, 64>;
 
 LocalTag::LocalTag(wchar_t const* text, StringRepresentationEncodingType form)
 {
-    KLV::LOCAL_TAG_TEXT.fromString(text, form, id_.bytes.data());
+    KLV::LOCAL_TAG_TEXT.fromString(text, form, wire_.bytes.data());
 }
 
 std::wstring LocalTag::toString(StringRepresentationEncodingType form) const

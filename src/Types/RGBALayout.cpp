@@ -19,14 +19,14 @@ std::size_t offsetOf(unsigned int index)
 void RGBALayout::set(unsigned int index, RGBAComponent component)
 {
     std::size_t const offset = offsetOf(index);
-    id_.bytes[offset] = component.code;
-    id_.bytes[offset + 1] = component.componentSize;
+    wire_.bytes[offset] = component.code;
+    wire_.bytes[offset + 1] = component.componentSize;
 }
 
 RGBALayout::RGBAComponent RGBALayout::get(unsigned int index) const
 {
     std::size_t const offset = offsetOf(index);
-    return {static_cast<RGBAComponent::Code>(id_.bytes[offset]), id_.bytes[offset + 1]};
+    return {static_cast<RGBAComponent::Code>(wire_.bytes[offset]), wire_.bytes[offset + 1]};
 }
 
 } // namespace Quorvel::Types

@@ -117,8 +117,8 @@ Rational& Rational::assign(long long numerator, long long denominator)
 
 void Rational::store(int numerator, int denominator)
 {
-    ByteCoders::storeBigEndian(numerator, &id_.bytes[0]);
-    ByteCoders::storeBigEndian(denominator, &id_.bytes[4]);
+    ByteCoders::storeBigEndian(numerator, &wire_.bytes[0]);
+    ByteCoders::storeBigEndian(denominator, &wire_.bytes[4]);
 }
 
 } // namespace Quorvel::Types

@@ -68,8 +68,8 @@ void Timestamp::set(std::uint32_t year, std::uint32_t month, std::uint32_t day, 
     QUORVEL_ENFORCE(InvalidValue, day < 32, "day < 32", "Invalid Date: Day must be smaller than 32");
     QUORVEL_ENFORCE(InvalidValue, month < 13, "month < 13", "Invalid Date: Month must be smaller than 13");
     QUORVEL_ENFORCE(InvalidValue, year < 65536, "year < 65536", "Invalid Date: Year must be smaller than 65536");
-    ByteCoders::storeBigEndian(static_cast<std::uint16_t>(year), id_.bytes.data());
-    auto* out = &id_.bytes[2];
+    ByteCoders::storeBigEndian(static_cast<std::uint16_t>(year), wire_.bytes.data());
+    auto* out = &wire_.bytes[2];
     for (std::uint32_t const field : {month, day, hour, minute, second, mSec4})
         *out++ = static_cast<std::uint8_t>(field);
 }

@@ -21,18 +21,18 @@ void readBytes(KLV::Value& value, std::uint8_t* bytes, std::size_t size);
 template <std::size_t N, typename Base = SimpleDataType>
 class FixedBytes : public Base {
 public:
-    std::uint8_t const* rawBuffer() const final { return id_.bytes.data(); }
+    std::uint8_t const* rawBuffer() const final { return wire_.bytes.data(); }
     std::uint64_t serializedSize() const final { return N; }
 
 protected:
     constexpr FixedBytes() = default;
-    constexpr explicit FixedBytes(std::uint8_t const* bytes) : id_(bytes) {}
-    explicit FixedBytes(KLV::Value& value) { readBytes(value, id_.bytes.data(), N); }
+    constexpr explicit FixedBytes(std::uint8_t const* bytes) : wire_(bytes) {}
+    explicit FixedBytes(KLV::Value& value) { readBytes(value, wire_.bytes.data(), N); }
 
-    constexpr bool equals(FixedBytes const& other) const { return id_ == other.id_; }
-    constexpr bool less(FixedBytes const& other) const { return id_ < other.id_; }
+    constexpr bool equals(FixedBytes const& other) const { return wire_ == other.wire_; }
+    constexpr bool less(FixedBytes const& other) const { return wire_ < other.wire_; }
 
-    KLV::FixedLengthIdentificationType<N> id_;
+    KLV::FixedLengthIdentificationType<N> wire_;
 };
 
 /// Gives a value class what depends on the class itself: visits, copies and comparison with its own kind. The base has

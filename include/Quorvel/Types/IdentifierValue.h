@@ -15,8 +15,8 @@ public:
     explicit IdentifierValue(KLV::Value& value) : Base(value) {}
     IdentifierValue(wchar_t const* text, StringRepresentationEncodingType form);
 
-    std::uint8_t operator[](int i) const final { return this->id_.bytes[static_cast<std::size_t>(i)]; }
-    std::uint8_t& operator[](int i) final { return this->id_.bytes[static_cast<std::size_t>(i)]; }
+    std::uint8_t operator[](int i) const final { return this->wire_.bytes[static_cast<std::size_t>(i)]; }
+    std::uint8_t& operator[](int i) final { return this->wire_.bytes[static_cast<std::size_t>(i)]; }
     std::uint16_t size() const final { return N; }
     std::wstring toString(StringRepresentationEncodingType form) const final;
 };

@@ -13,11 +13,14 @@ namespace Quorvel::Types {
 class J2KPictureComponent final : public Detail::Concrete<J2KPictureComponent, Detail::FixedBytes<3>> {
 public:
     explicit J2KPictureComponent(KLV::Value& value) : Concrete(value) {}
-    J2KPictureComponent(std::uint8_t ssiz, std::uint8_t xRsiz, std::uint8_t yRsiz) { id_.bytes = {ssiz, xRsiz, yRsiz}; }
+    J2KPictureComponent(std::uint8_t ssiz, std::uint8_t xRsiz, std::uint8_t yRsiz)
+    {
+        wire_.bytes = {ssiz, xRsiz, yRsiz};
+    }
 
-    std::uint8_t sSizi() const { return id_.bytes[0]; }
-    std::uint8_t xRSizi() const { return id_.bytes[1]; }
-    std::uint8_t yRSizi() const { return id_.bytes[2]; }
+    std::uint8_t sSizi() const { return wire_.bytes[0]; }
+    std::uint8_t xRSizi() const { return wire_.bytes[1]; }
+    std::uint8_t yRSizi() const { return wire_.bytes[2]; }
 };
 
 namespace Detail {

@@ -14,13 +14,13 @@ public:
     LocalTag(wchar_t const* text, StringRepresentationEncodingType form);
     constexpr ~LocalTag() override {} // g++ 12 makes no constants of a class with an implicit one
 
-    std::uint8_t operator[](int i) const { return id_.bytes[static_cast<std::size_t>(i)]; }
-    std::uint8_t& operator[](int i) { return id_.bytes[static_cast<std::size_t>(i)]; }
+    std::uint8_t operator[](int i) const { return wire_.bytes[static_cast<std::size_t>(i)]; }
+    std::uint8_t& operator[](int i) { return wire_.bytes[static_cast<std::size_t>(i)]; }
     virtual std::uint16_t size() const { return 2; }
     virtual std::wstring toString(StringRepresentationEncodingType form) const;
 
     /// True for the tags that the standards assign, false for those that each file assigns for itself.
-    bool isStaticLocalTag() const { return id_.bytes[0] >= 0x01 && id_.bytes[0] <= 0x7F; }
+    bool isStaticLocalTag() const { return wire_.bytes[0] >= 0x01 && wire_.bytes[0] <= 0x7F; }
 };
 
 } // namespace Quorvel::Types

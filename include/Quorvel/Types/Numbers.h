@@ -11,10 +11,10 @@ namespace Detail {
 template <std::integral T>
 class Number : public FixedBytes<sizeof(T)> {
 public:
-    constexpr explicit Number(T value) { ByteCoders::storeBigEndian(value, this->id_.bytes.data()); }
+    constexpr explicit Number(T value) { ByteCoders::storeBigEndian(value, this->wire_.bytes.data()); }
     explicit Number(KLV::Value& value) : FixedBytes<sizeof(T)>(value) {}
 
-    T value() const { return ByteCoders::loadBigEndian<T>(this->id_.bytes.data()); }
+    T value() const { return ByteCoders::loadBigEndian<T>(this->wire_.bytes.data()); }
 
 protected:
     bool equals(Number const& other) const { return value() == other.value(); }
@@ -90,10 +90,10 @@ public:
 /// Keeps the byte that it was read from: any but 0 is true.
 class Boolean : public Detail::Concrete<Boolean, Detail::FixedBytes<1>> {
 public:
-    explicit Boolean(bool value) { id_.bytes[0] = value; }
+    explicit Boolean(bool value) { wire_.bytes[0] = value; }
     explicit Boolean(KLV::Value& value) : Concrete(value) {}
 
-    bool value() const { return id_.bytes[0] != 0; }
+    bool value() const { return wire_.bytes[0] != 0; }
 
 private:
     friend class Detail::Concrete<Boolean, Detail::FixedBytes<1>>;

@@ -10,10 +10,10 @@ namespace Quorvel::Types {
 class VersionType final : public Detail::Concrete<VersionType, Detail::FixedBytes<2>> {
 public:
     explicit VersionType(KLV::Value& value) : Concrete(value) {}
-    VersionType(std::uint8_t major, std::uint8_t minor) { id_.bytes = {major, minor}; }
+    VersionType(std::uint8_t major, std::uint8_t minor) { wire_.bytes = {major, minor}; }
 
-    std::uint8_t major() const { return id_.bytes[0]; }
-    std::uint8_t minor() const { return id_.bytes[1]; }
+    std::uint8_t major() const { return wire_.bytes[0]; }
+    std::uint8_t minor() const { return wire_.bytes[1]; }
 };
 
 /// The version of the product that wrote a file.
@@ -33,7 +33,7 @@ public:
     ReleaseVersion releaseVersion() const { return static_cast<ReleaseVersion>(field(4)); }
 
 private:
-    std::uint16_t field(std::size_t i) const { return ByteCoders::loadBigEndian<std::uint16_t>(&id_.bytes[2 * i]); }
+    std::uint16_t field(std::size_t i) const { return ByteCoders::loadBigEndian<std::uint16_t>(&wire_.bytes[2 * i]); }
 };
 
 } // namespace Quorvel::Types

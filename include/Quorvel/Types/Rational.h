@@ -16,8 +16,8 @@ public:
     {
     }
 
-    int numerator() const { return ByteCoders::loadBigEndian<int>(&id_.bytes[0]); }
-    int denominator() const { return ByteCoders::loadBigEndian<int>(&id_.bytes[4]); }
+    int numerator() const { return ByteCoders::loadBigEndian<int>(&wire_.bytes[0]); }
+    int denominator() const { return ByteCoders::loadBigEndian<int>(&wire_.bytes[4]); }
     bool isUndefined() const { return denominator() == 0; }
 
     /// The fraction in lowest terms, with the sign above. What does not fit becomes the next number that does.

@@ -80,10 +80,10 @@ public:
     explicit UTF16(KLV::Value& value) : Concrete(value) {}
     explicit UTF16(wchar_t character)
     {
-        ByteCoders::storeBigEndian(static_cast<std::uint16_t>(character), id_.bytes.data());
+        ByteCoders::storeBigEndian(static_cast<std::uint16_t>(character), wire_.bytes.data());
     }
 
-    wchar_t value() const { return ByteCoders::loadBigEndian<std::uint16_t>(id_.bytes.data()); }
+    wchar_t value() const { return ByteCoders::loadBigEndian<std::uint16_t>(wire_.bytes.data()); }
 };
 
 /// Made from a text, it ends with a zero unit.

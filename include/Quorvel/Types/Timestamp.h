@@ -16,14 +16,14 @@ public:
     Timestamp(std::uint16_t year, std::uint8_t month, std::uint8_t day, std::uint8_t hour, std::uint8_t minute,
         std::uint8_t second, std::uint8_t mSec4);
 
-    std::uint16_t year() const { return ByteCoders::loadBigEndian<std::uint16_t>(id_.bytes.data()); }
-    std::uint8_t month() const { return id_.bytes[2]; }
-    std::uint8_t day() const { return id_.bytes[3]; }
-    std::uint8_t hour() const { return id_.bytes[4]; }
-    std::uint8_t minute() const { return id_.bytes[5]; }
-    std::uint8_t second() const { return id_.bytes[6]; }
+    std::uint16_t year() const { return ByteCoders::loadBigEndian<std::uint16_t>(wire_.bytes.data()); }
+    std::uint8_t month() const { return wire_.bytes[2]; }
+    std::uint8_t day() const { return wire_.bytes[3]; }
+    std::uint8_t hour() const { return wire_.bytes[4]; }
+    std::uint8_t minute() const { return wire_.bytes[5]; }
+    std::uint8_t second() const { return wire_.bytes[6]; }
     /// The steps of 4 milliseconds.
-    std::uint8_t mSec4() const { return id_.bytes[7]; }
+    std::uint8_t mSec4() const { return wire_.bytes[7]; }
     std::uint16_t milliSecond() const { return static_cast<std::uint16_t>(mSec4() * 4); }
 
     /// Takes the fields of a text like "2003-01-01 01:00:00.0", the last of which counts steps of 4 milliseconds. False
