@@ -73,6 +73,18 @@ TEST_F(Store, FindsEverySetWithAValueInTheOrderInWhichTheyGotIt)
     EXPECT_EQ(metadata_->size(), 1u);
 }
 
+TEST_F(Store, FindsSetsAmongManyWhileOthersGo)
+{
+    std::vector<Types::UUID> identities;
+    for (int i = 0; i < 1000; ++i)
+        identities.push_back(*add()->instanceUID());
+    for (std::size_t i = 0; i < identities.size(); ++i)
+        if (i % 3)
+            metadata_->removeMetadataSet(identities[i]);
+    for (std::size_t i = 0; i < identities.size(); ++i)
+        EXPECT_EQ(find(identities[i]).size(), i % 3 ? 0u : 1u);
+}
+
 TEST_F(Store, TellsListenersOfSets)
 {
     auto const recorder = record();

@@ -3,8 +3,7 @@
 #include <Quorvel/MetaMetadata/MetaElement.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Types/BaseType.h>
-
-#include <algorithm>
+#include <Quorvel/Types/Visitors.h>
 
 namespace Quorvel::Metadata::Listeners {
 
@@ -15,37 +14,100 @@ std::string_view bytesOf(Types::SimpleDataType const& value)
     return {reinterpret_cast<char const*>(value.rawBuffer()), value.serializedSize()};
 }
 
+/// Null for a collection.
+Types::SimpleDataType const* asSimple(Types::BaseType const& value)
+{
+    class Visitor final : public Types::Visitors::DelegateToBaseVisitor {
+    public:
+        using DelegateToBaseVisitor::visit;
+        void visit(Types::SimpleDataType const& value) override { simple = &value; }
+        Types::SimpleDataType const* simple = nullptr;
+    } visitor;
+    value.accept(visitor);
+    return visitor.simple;
+}
+
 } // namespace
+
+BaseMetadataIndexListener::SetsByValue::SetsByValue(std::size_t valueSize, std::size_t capacity)
+    : valueSize_(valueSize),
+      first_(capacity),
+      values_(capacity * valueSize)
+{
+}
+
+void BaseMetadataIndexListener::SetsByValue::grow()
+{
+    SetsByValue larger(valueSize_, first_.size() * 2);
+    for (std::size_t i = 0; i < first_.size(); ++i)
+        if (first_[i])
+            larger.put(larger.placeOf(valueAt(i)), valueAt(i), first_[i]);
+    first_.swap(larger.first_);
+    values_.swap(larger.values_);
+}
+
+std::size_t BaseMetadataIndexListener::SetsByValue::placeOf(std::string_view value) const
+{
+    std::size_t place = std::hash<std::string_view>()(value) & (first_.size() - 1);
+    while (first_[place] && valueAt(place) != value)
+        place = next(place);
+    return place;
+}
+
+void BaseMetadataIndexListener::SetsByValue::put(std::size_t place, std::string_view value, MetadataSet* set)
+{
+    first_[place] = set;
+    std::char_traits<char>::move(values_.data() + place * valueSize_, value.data(), valueSize_); // may be there already
+}
+
+void BaseMetadataIndexListener::SetsByValue::clear(std::size_t place)
+{
+    first_[place] = nullptr;
+    --count_;
+    // Those that follow may stand there only because their own places were taken.
+    for (place = next(place); first_[place]; place = next(place)) {
+        MetadataSet* const set = std::exchange(first_[place], nullptr);
+        put(placeOf(valueAt(place)), valueAt(place), set);
+    }
+}
 
 void BaseMetadataIndexListener::SetsByValue::add(std::string_view value, MetadataSet& set)
 {
-    if (!first_.try_emplace(std::string(value), &set).second)
+    if (count_ == first_.size() / 4 * 3)
+        grow();
+    std::size_t const place = placeOf(value);
+    if (first_[place]) {
         further_.emplace(value, &set);
+    } else {
+        put(place, value, &set);
+        ++count_;
+    }
 }
 
 void BaseMetadataIndexListener::SetsByValue::remove(std::string_view value, MetadataSet const& set)
 {
-    auto const first = first_.find(value);
-    if (first == first_.end())
+    std::size_t const place = placeOf(value);
+    if (!first_[place])
         return;
-    auto [place, end] = further_.equal_range(value);
-    if (first->second != &set) {
-        // Sets mostly go in the order in which they came, so that this ends soon.
-        place = std::find_if(place, end, [&](auto const& entry) { return entry.second == &set; });
-    } else if (place != end) {
-        first->second = place->second;
+    auto further = further_.lower_bound(value); // equal_range would walk over them all
+    auto const isThere = [&] { return further != further_.end() && further->first == value; };
+    if (first_[place] == &set) {
+        if (!isThere())
+            return clear(place);
+        first_[place] = further->second;
     } else {
-        first_.erase(first);
+        while (isThere() && further->second != &set) // mostly the first, as sets go in the order in which they came
+            ++further;
     }
-    if (place != end)
-        further_.erase(place);
+    if (isThere())
+        further_.erase(further);
 }
 
 std::vector<MetadataSet*> BaseMetadataIndexListener::SetsByValue::find(std::string_view value) const
 {
     std::vector<MetadataSet*> sets;
-    if (auto const first = first_.find(value); first != first_.end()) {
-        sets.push_back(first->second);
+    if (MetadataSet* const first = first_[placeOf(value)]) {
+        sets.push_back(first);
         for (auto [place, end] = further_.equal_range(value); place != end; ++place)
             sets.push_back(place->second);
     }
@@ -57,31 +119,34 @@ void BaseMetadataIndexListener::addedElement(
 {
     if (!metaElement || !isTarget(metaElement->universalLabel()))
         return;
-    if (auto const* const simple = dynamic_cast<Types::SimpleDataType const*>(&value))
-        index_[metaElement->universalLabel()].add(bytesOf(*simple), set);
+    if (auto const* const simple = asSimple(value)) {
+        std::size_t const size = simple->serializedSize();
+        index_.try_emplace({metaElement->universalLabel(), size}, size).first->second.add(bytesOf(*simple), set);
+    }
 }
 
 void BaseMetadataIndexListener::updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement,
     Element& element, Types::SimpleDataType const& oldValue, Types::SimpleDataType const& newValue)
 {
+    BaseMetadataIndexListener::addedElement(set, metaElement, element, newValue); // which may fail
     BaseMetadataIndexListener::removedElement(set, metaElement, element, oldValue);
-    BaseMetadataIndexListener::addedElement(set, metaElement, element, newValue);
 }
 
 void BaseMetadataIndexListener::removedElement(
     MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element&, Types::BaseType const& oldValue)
 {
-    auto const found = metaElement ? index_.find(metaElement->universalLabel()) : index_.end();
-    if (found == index_.end())
+    if (!metaElement)
         return;
-    if (auto const* const simple = dynamic_cast<Types::SimpleDataType const*>(&oldValue))
-        found->second.remove(bytesOf(*simple), set);
+    if (auto const* const simple = asSimple(oldValue))
+        if (auto const found = index_.find({metaElement->universalLabel(), simple->serializedSize()});
+            found != index_.end())
+            found->second.remove(bytesOf(*simple), set);
 }
 
 std::vector<MetadataSet*> BaseMetadataIndexListener::find(
     Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
 {
-    auto const found = index_.find(label);
+    auto const found = index_.find({label, value.serializedSize()});
     return found == index_.end() ? std::vector<MetadataSet*>() : found->second.find(bytesOf(value));
 }
 

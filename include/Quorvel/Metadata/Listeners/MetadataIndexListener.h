@@ -3,11 +3,12 @@
 #include <Quorvel/Metadata/Listeners/NullMetadataListener.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
+#include <cstddef>
 #include <functional>
 #include <map>
 #include <string>
 #include <string_view>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace Quorvel::Metadata::Listeners {
@@ -38,25 +39,35 @@ public:
 
 private:
     /// The sets by the value that one of their properties has, equal values in the order in which the sets got them.
+    /// The values have one size and stand side by side, in a hash table with open addressing: with a node for each of
+    /// them, large header metadata would take twice as long to load and to destroy.
     class SetsByValue {
     public:
+        /// The capacity is a power of two.
+        explicit SetsByValue(std::size_t valueSize, std::size_t capacity = 4);
+
         void add(std::string_view value, MetadataSet& set);
         void remove(std::string_view value, MetadataSet const& set);
         std::vector<MetadataSet*> find(std::string_view value) const;
 
     private:
-        struct Hash {
-            using is_transparent = void;
-            // Without noexcept, so that the table keeps the results.
-            std::size_t operator()(std::string_view value) const { return std::hash<std::string_view>()(value); }
-        };
+        void grow();
+        std::size_t next(std::size_t place) const { return (place + 1) & (first_.size() - 1); }
+        /// Where the value is or, when it is nowhere, would be put.
+        std::size_t placeOf(std::string_view value) const;
+        std::string_view valueAt(std::size_t place) const { return {values_.data() + place * valueSize_, valueSize_}; }
+        void put(std::size_t place, std::string_view value, MetadataSet* set);
+        void clear(std::size_t place);
 
+        std::size_t valueSize_;
+        std::size_t count_ = 0;
         // Most values are identities, which only one set has.
-        std::unordered_map<std::string, MetadataSet*, Hash, std::equal_to<>> first_;
+        std::vector<MetadataSet*> first_; // null where there is no value
+        std::vector<char> values_;
         std::multimap<std::string, MetadataSet*, std::less<>> further_;
     };
 
-    std::map<Types::UniversalLabel, SetsByValue> index_;
+    std::map<std::pair<Types::UniversalLabel, std::size_t>, SetsByValue> index_; // by label and size of the values
 };
 
 /// The index that every partition has unless it is given another one. It knows the properties by which sets refer to
