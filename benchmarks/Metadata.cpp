@@ -12,7 +12,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include <limits>
 #include <vector>
+
+#include <malloc.h>
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata;
@@ -36,7 +39,8 @@ KLV::Key structuralKey(std::uint8_t byte)
     return key;
 }
 
-/// Fills the empty simple elements of a set whose types are the most common ones.
+/// Fills the empty simple elements of a set whose types are the most common ones. Its TrackID is one that many others
+/// have, as in files.
 void fill(MetadataSet& set, std::uint32_t number)
 {
     std::uint8_t const umid[32] = {static_cast<std::uint8_t>(number), static_cast<std::uint8_t>(number >> 8),
@@ -47,7 +51,7 @@ void fill(MetadataSet& set, std::uint32_t number)
             continue;
         switch (simple->metaElement()->dataType()) {
         case Types::Identifiers::UInt32:
-            simple->set(std::make_unique<Types::UInt32>(number));
+            simple->set(std::make_unique<Types::UInt32>(number % 4));
             break;
         case Types::Identifiers::Length:
             simple->set(std::make_unique<Types::Length>(number));
@@ -121,6 +125,10 @@ class Metadata : public benchmark::Fixture {
 public:
     void SetUp(benchmark::State& state) override
     {
+        // No measurement pays for pages that another one has given back to the system.
+        mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+        mallopt(M_MMAP_MAX, 0);
+
         auto const metadata = build(state.range(0));
         bytes_ = std::make_unique<DataIO::Memory::MemoryDataSink>();
         write(*metadata, *bytes_);
@@ -128,7 +136,7 @@ public:
     }
     void TearDown(benchmark::State& state) override
     {
-        all_.clear();
+        destroy();
         state.counters["perSet"] =
             benchmark::Counter(ALL_SETS, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
     }
@@ -139,6 +147,16 @@ protected:
         for (std::int64_t i = 0; i < ALL_SETS; i += state.range(0))
             all_.push_back(read(*bytes_));
     }
+    void destroy()
+    {
+        for (auto& metadata : all_) {
+            metadata.reset();
+            // The heap merges small blocks that are free only when it is asked for a large one or gets one back, as
+            // from large header metadata. Here small ones pay for that too, and not what is measured after them.
+            benchmark::DoNotOptimize(std::make_unique_for_overwrite<char[]>(100'000));
+        }
+        all_.clear();
+    }
 
     std::unique_ptr<DataIO::Memory::MemoryDataSink> bytes_;
     std::vector<std::unique_ptr<PartitionMetadata>> all_;
@@ -148,7 +166,7 @@ BENCHMARK_DEFINE_F(Metadata, load)(benchmark::State& state)
 {
     for (auto _ : state) {
         state.PauseTiming();
-        all_.clear();
+        destroy();
         state.ResumeTiming();
         load(state);
     }
@@ -209,7 +227,7 @@ BENCHMARK_DEFINE_F(Metadata, clone)(benchmark::State& state)
 BENCHMARK_DEFINE_F(Metadata, destroy)(benchmark::State& state)
 {
     for (auto _ : state) {
-        all_.clear();
+        destroy();
         state.PauseTiming();
         load(state);
         state.ResumeTiming();
@@ -219,6 +237,7 @@ BENCHMARK_DEFINE_F(Metadata, destroy)(benchmark::State& state)
 void sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Arg(1000)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+    benchmark->Repetitions(7)->MinTime(0.2)->ReportAggregatesOnly(); // others may use the machine: look at the medians
 }
 BENCHMARK_REGISTER_F(Metadata, load)->Apply(sizes);
 BENCHMARK_REGISTER_F(Metadata, write)->Apply(sizes);
