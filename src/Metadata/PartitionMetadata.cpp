@@ -5,6 +5,7 @@
 #include <Quorvel/Metadata/DarkParsedGroup.h>
 #include <Quorvel/Metadata/ForEachStrongReference.h>
 #include <Quorvel/Metadata/Listeners/MetadataIndexListener.h>
+#include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
 #include <Quorvel/Metadata/MetadataSetFactory.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -29,6 +30,14 @@ bool contains(std::vector<Templates::SharedPtr<PartitionMetadataListener>> const
     Templates::SharedPtr<PartitionMetadataListener> const& listener)
 {
     return std::find(listeners.begin(), listeners.end(), listener) != listeners.end();
+}
+
+/// Whether a listener remembers elements by their values. It hears of a change to them after all others, which may
+/// prevent it.
+bool keepsBooks(Templates::SharedPtr<PartitionMetadataListener> const& listener)
+{
+    return dynamic_cast<Listeners::MetadataIndexListener const*>(listener.get()) ||
+           dynamic_cast<Listeners::MetadataSetRelationshipManager const*>(listener.get());
 }
 
 template <typename Set>
@@ -140,17 +149,37 @@ bool PartitionMetadata::removeMetadataSet(Types::UUID const& instanceUID)
 
 bool PartitionMetadata::remove(MetadataSet& set)
 {
+    struct Removal {
+        Removal(std::vector<MetadataSet const*>& all, MetadataSet const& set) : all(all) { all.push_back(&set); }
+        ~Removal() { all.pop_back(); }
+        bool isDone() const { return !all.back(); } // by a listener
+        std::vector<MetadataSet const*>& all;
+    } const removal(removals_, set);
     try {
-        tellChange([&](PartitionMetadataListener& listener) { listener.removedMetadataSet(&set); });
+        tellOfRemoval(set);
     } catch (Exceptions::NotFound const&) {
-        return false;
+        return removal.isDone();
     }
-    destroy(set);
+    if (!removal.isDone())
+        destroy(set);
     return true;
+}
+
+void PartitionMetadata::tellOfRemoval(MetadataSet& set)
+{
+    changedSerialization();
+    auto const listeners = listeners_;
+    // Backwards, as those that keep books may prevent it.
+    for (auto listener = listeners->rbegin(); listener != listeners->rend(); ++listener)
+        (*listener)->removedMetadataSet(&set);
+    index_->removedMetadataSet(&set);
 }
 
 void PartitionMetadata::destroy(MetadataSet& set)
 {
+    for (auto*& removed : removals_)
+        if (removed == &set)
+            removed = nullptr;
     auto const node = sets_.extract(*set.position_); // so that nobody finds the set while it goes
     set.position_.reset();
 }
@@ -243,7 +272,8 @@ void PartitionMetadata::addMetadataListener(
     bool const isNew = !(listener == index_) && !contains(*listeners_, listener);
     if (isNew) {
         auto listeners = std::make_unique<ListenerList>(*listeners_);
-        listeners->push_back(listener);
+        auto const books = std::find_if(listeners->begin(), listeners->end(), keepsBooks);
+        listeners->insert(keepsBooks(listener) ? listeners->end() : books, listener);
         listeners_.reset(listeners.release());
     }
     // An index that knows everything already would only have it twice.

@@ -1,6 +1,8 @@
 #include "Fixtures.h"
 
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Support/Failure.h>
 
 #include <gmock/gmock.h>
@@ -58,6 +60,22 @@ TEST_F(RelationshipManager, KnowsWhoRefersToASet)
     EXPECT_EQ(manager_->parentSet(child_), nullptr);
     EXPECT_EQ(manager_->uuid2ReferencesMap().size(), 1u);
     EXPECT_EQ(manager_->references2UUIDMap().size(), 1u);
+}
+
+/// Refuses new references.
+class Refuser final : public Listeners::NullMetadataListener {
+    void updatedElementCollection(MetadataSet&, MetaMetadata::MetaElement const*, Element&, Types::Collection const&,
+        unsigned int, Types::BaseType const*) override
+    {
+        QUORVEL_THROW(InvalidChange, "No");
+    }
+};
+
+TEST_F(RelationshipManager, KnowsNoReferencesThatOthersHaveRefused)
+{
+    metadata_->addMetadataListener(Templates::SharedPtr<Refuser>(new Refuser), false);
+    EXPECT_EQ(failureOf([&] { own(root_, other_); }), L"5 No");
+    EXPECT_TRUE(manager_->canDeleteMetadataSet(other_));
 }
 
 TEST_F(RelationshipManager, KeepsSetsThatOthersReferTo)

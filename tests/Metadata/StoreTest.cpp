@@ -133,6 +133,29 @@ TEST_F(Store, LetsListenersPreventChanges)
     EXPECT_NE(recorder->heard(), "");
 }
 
+/// Removes a set once more while it hears of that.
+class Doubler final : public Listeners::NullMetadataListener {
+public:
+    explicit Doubler(PartitionMetadata& metadata) : metadata_(metadata) {}
+    void removedMetadataSet(MetadataSet* set) override
+    {
+        if (!std::exchange(isCalled_, true))
+            metadata_.removeMetadataSet(*set->instanceUID());
+    }
+
+private:
+    PartitionMetadata& metadata_;
+    bool isCalled_ = false;
+};
+
+TEST_F(Store, RemovesASetOnlyOnce)
+{
+    MetadataSet* const set = add();
+    metadata_->addMetadataListener(Templates::SharedPtr<Doubler>(new Doubler(*metadata_)), false);
+    EXPECT_TRUE(metadata_->removeMetadataSet(*set->instanceUID()));
+    EXPECT_EQ(metadata_->size(), 0u);
+}
+
 /// Looks at dying sets, and changes the listeners during an event.
 class Busybody final : public Listeners::NullMetadataListener {
 public:

@@ -131,6 +131,7 @@ private:
     KLV::Key keyFor(KLV::Key key);
     MetadataSet* store(std::unique_ptr<MetadataSet> set);
     bool remove(MetadataSet& set);
+    void tellOfRemoval(MetadataSet& set);
     void destroy(MetadataSet& set);
 
     void checkIdentities() const;
@@ -141,6 +142,7 @@ private:
     std::shared_ptr<void const> lifetime_ = std::make_shared<char>();
     std::unique_ptr<PartitionDictionary> dictionary_;
     StoredSets sets_;
+    std::vector<MetadataSet const*> removals_; // that listeners hear of just now; null when one has removed the set
     DarkSets darkSets_;
     Templates::SharedPtr<ListenerList const> listeners_; // replaced and never changed, as events may be under way
     Templates::SharedPtr<Listeners::MetadataIndexListener> index_; // hears of events after all other listeners
