@@ -1,8 +1,6 @@
 #include "Fixtures.h"
 
-#include <Quorvel/DataIO/BorrowedDataSource.h>
-#include <Quorvel/Metadata/ElementFactory.h>
-#include <Quorvel/Metadata/MetadataKeys.h>
+#include <Quorvel/Metadata/DarkParsedGroup.h>
 #include <Support/Failure.h>
 
 #include <gtest/gtest.h>
@@ -67,7 +65,8 @@ TEST_F(Elements, ReferToSetsByTheirIdentity)
     EXPECT_TRUE(child.empty());
 
     auto& children = element<ArrayReferenceElement>(CHILDREN);
-    children.append(other_);
+    children.set(std::make_unique<Types::Array>(0)); // as it is read from files when it has no items
+    children.insertAt(0, other_);
     children.insertUnverifiedReferenceAt(0, std::make_unique<Types::StrongReference>(*set_->instanceUID()));
     EXPECT_EQ(children.totalLength(), 40u);
     EXPECT_TRUE(dynamic_cast<Types::StrongReference const&>(children.at(1)).uuid() == *other_->instanceUID());
@@ -81,6 +80,7 @@ TEST_F(Elements, RefuseWhatTheDictionaryDoesNotAllow)
     auto& numbers = element<ArrayElement>(NUMBERS);
     auto& child = element<ReferenceElement>(CHILD);
     auto& children = element<ArrayReferenceElement>(CHILDREN);
+    DarkParsedGroup const foreign(key(9), nullptr);
     numbers.append(number(1));
     recorder_->heard();
 
@@ -108,6 +108,10 @@ TEST_F(Elements, RefuseWhatTheDictionaryDoesNotAllow)
         {[&] { child.set(set_); },
             L"28 ReferenceElement with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.04 cannot "
             L"reference set with key '06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.01'. Must "
+            L"reference one of: [06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02]"},
+        {[&] { children.append(&foreign); },
+            L"28 ReferenceElement with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.05 cannot "
+            L"reference set with key '06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.09'. Must "
             L"reference one of: [06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02]"},
         {[&] { children.append(nullptr); }, L"5 There is no set to refer to."},
         {[&] { children.appendUnverifiedReference(std::make_unique<Types::WeakReference>(*set_->instanceUID())); },

@@ -54,14 +54,16 @@ Templates::SharedPtr<Dictionary> smallDictionary()
     add(MetaCollection(SCHEMES, {}, Type::Batch, Type::UL), L"Schemes");
     add(MetaReferenceElement(CHILD, {key(2)}, Type::StrongReference), L"Child");
     add(MetaReferenceCollection(CHILDREN, {}, {key(2)}, Type::Array, Type::StrongReference), L"Children");
-    add(MetaReferenceCollection(FRIENDS, {}, {key(1)}, Type::Batch, Type::WeakReference), L"Friends");
+    add(MetaReferenceCollection(FRIENDS, {1, 9}, {key(1)}, Type::Batch, Type::WeakReference), L"Friends");
     add(MetaReferenceCollection(MetadataULs::packages(), {}, {}, Type::Batch, Type::StrongReference), L"Packages");
     add(MetaSimpleElement(DMS1::DMS1MetadataULs::extendedClipID(), Type::UMID64), L"ExtendedClipID");
     add(MetaSimpleElement(MISPLACED, Type::UInt32), L"Misplaced");
     add(MetaSimpleElement(EXPERIMENTAL, Type::UInt32), L"Experimental");
+    add(MetaSimpleElement(NAME, Type::UTF16CharString), L"Name");
+    add(MetaSimpleElement(CODING, Type::J2KCodingStyleDefault), L"Coding");
     for (KLV::Key const& key : {key(1), MetadataKeys::preface()})
         addClass(*dictionary, key,
-            {MetadataULs::instanceUID(), COUNT, NUMBERS, SCHEMES, CHILD, CHILDREN, FRIENDS, EXPERIMENTAL,
+            {MetadataULs::instanceUID(), COUNT, NUMBERS, SCHEMES, CHILD, CHILDREN, FRIENDS, EXPERIMENTAL, NAME, CODING,
                 MetadataULs::packages(), DMS1::DMS1MetadataULs::extendedClipID()});
     addClass(*dictionary, key(2), {MetadataULs::instanceUID()});
     dictionary->add(tag(1), COUNT);

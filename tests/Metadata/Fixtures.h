@@ -25,13 +25,16 @@ inline Types::UniversalLabel const NUMBERS = label(2);   // array of one or two 
 inline Types::UniversalLabel const SCHEMES = label(3);   // batch of labels
 inline Types::UniversalLabel const CHILD = label(4);     // strong reference to a set of class 2
 inline Types::UniversalLabel const CHILDREN = label(5);  // array of them
-inline Types::UniversalLabel const FRIENDS = label(6);   // batch of weak references to sets of class 1
+inline Types::UniversalLabel const FRIENDS = label(6);   // batch of one or more weak references to sets of class 1
 inline Types::UniversalLabel const MISPLACED = label(7); // UInt32 that no class declares
 inline Types::UniversalLabel const EXPERIMENTAL = [] {   // UInt32
     Types::UniversalLabel experimental = label(8);
     experimental[8] = 0x0F;
     return experimental;
 }();
+
+inline Types::UniversalLabel const NAME = label(9);    // UTF-16 string
+inline Types::UniversalLabel const CODING = label(10); // of JPEG 2000
 
 /// Knows the classes 1 and Preface, with all these properties that are not misplaced, with packages and with an
 /// ExtendedClipID, and the class 2 with nothing but its InstanceUID.

@@ -92,6 +92,8 @@ TEST(Loading, KeepsEveryItemInItsPlace)
         {"null tag", {0, 0}, {}, four, "unknown 3", four},
         {"undefined label for a static tag", {0x3C, 1}, UNDEFINED, four, "unknown 4", four},
         {"too short", {0x3C, 1}, bytesOf(COUNT), {1, 2}, "unknown 5", {1, 2}},
+        {"half a character", {0x80, 1}, bytesOf(NAME), {0, 'A', 0}, "unknown 5", {0, 'A', 0}},
+        {"too short a coding", {0x80, 1}, bytesOf(CODING), four, "unknown 5", four},
         {"too short a collection", {0x80, 1}, bytesOf(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1}, "unknown 5",
             {0, 0, 0, 9, 0, 0, 0, 4, 1}},
         {"short clip identifier", {0x80, 1}, bytesOf(DMS1::DMS1MetadataULs::extendedClipID()), Bytes(32, 1),

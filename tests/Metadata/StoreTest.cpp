@@ -119,8 +119,11 @@ TEST_F(Store, LetsListenersPreventChanges)
     count.set(number(5));
     Templates::SharedPtr<Objector> const objector(new Objector);
     metadata_->addMetadataListener(objector, false);
-    EXPECT_EQ(failureOf([&] { count.set(nullptr, true); }), L"5 No");
-    EXPECT_FALSE(count.empty());
+    auto& identity = elementOf<SimpleElement>(set, MetadataULs::instanceUID());
+    for (SimpleElement* const element : {&count, &identity}) {
+        EXPECT_EQ(failureOf([&] { element->set(nullptr, true); }), L"5 No");
+        EXPECT_FALSE(element->empty());
+    }
     EXPECT_FALSE(metadata_->removeMetadataSet(*set->instanceUID()));
     EXPECT_THAT(find(*set->instanceUID()), ElementsAre(set));
 
