@@ -5,6 +5,13 @@
 #include <Quorvel/Types/BaseType.h>
 #include <Quorvel/Types/Visitors.h>
 
+bool TargetElementULSet::isTarget(Quorvel::Types::UniversalLabel const& label) const
+{
+    using namespace Quorvel::Metadata::MetadataULs;
+    return label == instanceUID() || label == thisGenerationUID() || label == trackID() || label == packageUID() ||
+           label == linkedPackageUID();
+}
+
 namespace Quorvel::Metadata::Listeners {
 
 namespace {
@@ -148,13 +155,6 @@ std::vector<MetadataSet*> BaseMetadataIndexListener::find(
 {
     auto const found = index_.find({label, value.serializedSize()});
     return found == index_.end() ? std::vector<MetadataSet*>() : found->second.find(bytesOf(value));
-}
-
-bool DefaultMetadataIndexListener::isTarget(Types::UniversalLabel const& label) const
-{
-    return label == MetadataULs::instanceUID() || label == MetadataULs::thisGenerationUID() ||
-           label == MetadataULs::trackID() || label == MetadataULs::packageUID() ||
-           label == MetadataULs::linkedPackageUID();
 }
 
 } // namespace Quorvel::Metadata::Listeners

@@ -11,6 +11,13 @@
 #include <utility>
 #include <vector>
 
+/// The properties by which sets refer to each other: InstanceUID, ThisGenerationUID, TrackID, PackageUID and
+/// LinkedPackageUID.
+class TargetElementULSet {
+public:
+    bool isTarget(Quorvel::Types::UniversalLabel const& label) const;
+};
+
 namespace Quorvel::Metadata::Listeners {
 
 /// Finds sets by the values of their properties.
@@ -70,11 +77,12 @@ private:
     std::map<std::pair<Types::UniversalLabel, std::size_t>, SetsByValue> index_; // by label and size of the values
 };
 
-/// The index that every partition has unless it is given another one. It knows the properties by which sets refer to
-/// each other: InstanceUID, ThisGenerationUID, TrackID, PackageUID and LinkedPackageUID.
+/// The index that every partition has unless it is given another one. It knows the properties of TargetElementULSet.
 class DefaultMetadataIndexListener : public BaseMetadataIndexListener {
 public:
-    bool isTarget(Types::UniversalLabel const& label) const override;
+    /// Does nothing: the index knows its properties from the start.
+    void setupMap() {}
+    bool isTarget(Types::UniversalLabel const& label) const override { return TargetElementULSet().isTarget(label); }
 };
 
 } // namespace Quorvel::Metadata::Listeners
