@@ -38,9 +38,11 @@ void LastModifiedDateUpdaterListener::mark(PartitionMetadata& metadata, std::vec
         setDate(set, date);
         if (!set.instanceUID())
             continue;
-        for (auto [it, last] = parents.equal_range(*set.instanceUID()); it != last; ++it)
+        auto const [first, last] = parents.equal_range(*set.instanceUID());
+        for (auto it = first; it != last; ++it)
             if (reached.insert(it->second).second)
                 pending.push_back(it->second);
+        parents.erase(first, last); // damaged files have many sets with one identity
     }
 }
 
