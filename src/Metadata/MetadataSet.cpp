@@ -3,6 +3,7 @@
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/ElementFactory.h>
 #include <Quorvel/Metadata/ForEachValue.h>
@@ -99,8 +100,7 @@ Types::UniversalLabel const* MetadataSet::objectClass() const
 
 void MetadataSet::objectClass(Types::UniversalLabel const* label)
 {
-    auto& element = dynamic_cast<SimpleElement&>(*find(Structural::StructuralMetadataULs::objectClass()));
-    element.set(label ? label->clone() : nullptr);
+    setValue(*this, Structural::StructuralMetadataULs::objectClass(), label);
 }
 
 Element* MetadataSet::createInvalidElement(Element::Attribute attribute)

@@ -1,6 +1,6 @@
 #include <Quorvel/Metadata/MetadataSet.h>
 
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/Structural/ApplicationPlugInObject.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 

@@ -1,11 +1,11 @@
 #include <Quorvel/Metadata/DMS1/ClipFramework.h>
 
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataKeys.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/Structural/DMSegment.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
-#include <Quorvel/Metadata/Structural/NewSets.h>
 #include <Quorvel/Metadata/Structural/Sequence.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
@@ -38,12 +38,12 @@ MetadataSet* createClipFramework(PartitionMetadata& metadata, Structural::Timeli
     Types::ISO7String const language(languageCode.c_str());
     Types::UTF16String const kindText(clipKindToWString(kind).c_str());
 
-    Structural::NewSets sets(metadata);
+    NewSets sets(metadata);
     auto& segment = sets.create<Structural::DMSegment>(Structural::StructuralMetadataKeys::dmSegment());
     segment.dataDefinition(&Structural::DataDefinitionULs::descriptiveMetadata());
     auto& framework = sets.create<MetadataSet>(DMS1MetadataKeys::clipFramework());
-    Structural::setValue(framework, DMS1MetadataULs::frameworkExtendedTextLanguageCode(), &language);
-    Structural::setValue(framework, DMS1MetadataULs::clipKind(), &kindText);
+    setValue(framework, DMS1MetadataULs::frameworkExtendedTextLanguageCode(), &language);
+    setValue(framework, DMS1MetadataULs::clipKind(), &kindText);
     segment.dmFramework(&framework);
     sequence->addStructuralComponent(0, &segment);
     sets.keep();

@@ -2,10 +2,10 @@
 
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/MetadataULs.h>
+#include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/ExistingPreface.h>
 #include <Quorvel/Metadata/Structural/Identification.h>
-#include <Quorvel/Metadata/Structural/NewSets.h>
 #include <Quorvel/Metadata/Structural/Preface.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
@@ -27,7 +27,7 @@ Identification const* findIdentification(PartitionMetadata const& metadata, Type
 Identification const& addIdentification(PartitionMetadata& metadata)
 {
     Structural::Preface& preface = Structural::existingPreface(metadata);
-    Structural::NewSets sets(metadata);
+    NewSets sets(metadata);
     auto& identification = sets.create<Identification>(Structural::StructuralMetadataKeys::identification());
     using namespace Types::Factories;
     Types::UUID const generation = UID::generateUUID(UID::TIME_SNAP_VERSION_1);

@@ -1,6 +1,6 @@
 #include <Quorvel/Metadata/Orsolan/Tarvel1.h>
 
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/Structural/ApplicationPlugInObject.h>
 #include <Quorvel/Types/Strings.h>
 #include <Quorvel/Types/UMID.h>
@@ -22,32 +22,32 @@ Object& existing(Object* object)
 
 Types::UTF16String const* clipName(ApplicationPlugInObject const* object)
 {
-    return Structural::getValue<Types::UTF16String>(existing(object), orsolanTarvel1ClipName());
+    return getValue<Types::UTF16String>(existing(object), orsolanTarvel1ClipName());
 }
 
 void clipName(ApplicationPlugInObject* object, Types::UTF16String const* value)
 {
-    Structural::setValue(existing(object), orsolanTarvel1ClipName(), value);
+    setValue(existing(object), orsolanTarvel1ClipName(), value);
 }
 
 Types::UMID32 const* masterMobID(ApplicationPlugInObject const* object)
 {
-    return Structural::getValue<Types::UMID32>(existing(object), orsolanTarvel1MasterMobID());
+    return getValue<Types::UMID32>(existing(object), orsolanTarvel1MasterMobID());
 }
 
 void masterMobID(ApplicationPlugInObject* object, Types::UMID32 const* value)
 {
-    Structural::setValue(existing(object), orsolanTarvel1MasterMobID(), value);
+    setValue(existing(object), orsolanTarvel1MasterMobID(), value);
 }
 
 Types::UTF16String const* processID(ApplicationPlugInObject const* object)
 {
-    return Structural::getValue<Types::UTF16String>(existing(object), orsolanTarvel1ProcessID());
+    return getValue<Types::UTF16String>(existing(object), orsolanTarvel1ProcessID());
 }
 
 void processID(ApplicationPlugInObject* object, Types::UTF16String const* value)
 {
-    Structural::setValue(existing(object), orsolanTarvel1ProcessID(), value);
+    setValue(existing(object), orsolanTarvel1ProcessID(), value);
 }
 
 Types::UniversalLabel const* applicationMetadataSchemeID(ApplicationPlugInObject const* object)

@@ -1,4 +1,4 @@
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/Structural/DistiguishedValue.h>
 #include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Metadata/Structural/Sets.h>

@@ -1,11 +1,11 @@
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 
 #include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/EnteredDescriptors.h>
 #include <Quorvel/Metadata/Structural/ExistingPreface.h>
-#include <Quorvel/Metadata/Structural/NewSets.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Templates/Enforcement.h>

@@ -1,6 +1,6 @@
 #include <Quorvel/Metadata/Structural/Sets.h>
 
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>

@@ -1,7 +1,7 @@
 #include "Sets.h"
 
 #include <Metadata/Fixtures.h>
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 #include <Support/Failure.h>
 

@@ -24,7 +24,7 @@ class SourcePackage;
 class TimelineTrack;
 class Track;
 
-// ---- Tracks
+// Tracks
 
 /// Essence is picture, sound or data. A track is what its sequence says; null is neither.
 bool isEssenceTrack(Track const* track);
@@ -51,7 +51,7 @@ bool isExternalEssence(PartitionMetadata const& metadata, SourcePackage const& p
 /// Whether that is so for any package.
 bool hasExternalEssence(PartitionMetadata const& metadata);
 
-// ---- Time
+// Time
 
 /// Where the track begins and ends. False, and the bounds are as before, when it does not tell.
 bool trackBoundsInSeconds(
@@ -68,7 +68,7 @@ Utils::TimeCode startTimecode(GenericPackage const& package);
 /// Throws InvalidFormat for a track that does not begin with a timecode component which tells.
 bool isDropFrame(TimelineTrack const* track);
 
-// ---- Building
+// Building
 
 /// Adds a track with an empty sequence to the end of the package. Null when the package does not take it; then, and
 /// after an exception, nothing of it remains.

@@ -7,10 +7,8 @@
 #include <vector>
 
 namespace Quorvel::Metadata {
-class PartitionMetadata;
-}
 
-namespace Quorvel::Metadata::Structural {
+class PartitionMetadata;
 
 /// The sets that an operation makes. Unless it keeps them in the end, they are removed again.
 class NewSets {
@@ -38,4 +36,4 @@ private:
     std::vector<Types::UUID> identities_;
 };
 
-} // namespace Quorvel::Metadata::Structural
+} // namespace Quorvel::Metadata

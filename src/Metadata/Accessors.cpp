@@ -1,8 +1,8 @@
-#include <Quorvel/Metadata/Structural/Accessors.h>
+#include <Quorvel/Metadata/Accessors.h>
 
 #include <Quorvel/Metadata/MetadataSetOwner.h>
 
-namespace Quorvel::Metadata::Structural {
+namespace Quorvel::Metadata {
 
 void setValue(MetadataSet& set, Types::UniversalLabel const& label, Types::SimpleDataType const* value)
 {
@@ -50,4 +50,4 @@ void insertReference(
         elementToChange<ArrayReferenceElement>(set, label).insertAt(index, target);
 }
 
-} // namespace Quorvel::Metadata::Structural
+} // namespace Quorvel::Metadata

@@ -8,11 +8,11 @@
 
 #include <typeinfo>
 
-// What the typed operations of the structural set classes do, once for all of them. When the dictionary does not
-// declare a property for the class of the set, or declares one of another kind, what reads it finds nothing. What
-// changes it throws NotFound or InvalidMetaAttribute.
+// Properties of any set as values and sets, without their elements: what the typed operations of the set classes are
+// made of. When the dictionary does not declare a property for the class of the set, or declares one of another kind,
+// what reads it finds nothing. What changes it throws NotFound or InvalidMetaAttribute.
 
-namespace Quorvel::Metadata::Structural {
+namespace Quorvel::Metadata {
 
 /// The object as a T, or null when it is of any other class, derived ones included. Faster than a cast.
 template <typename T, typename Base>
@@ -115,4 +115,4 @@ void appendReference(MetadataSet& set, Types::UniversalLabel const& label, Metad
 void insertReference(
     MetadataSet& set, Types::UniversalLabel const& label, unsigned int index, MetadataSet const* target);
 
-} // namespace Quorvel::Metadata::Structural
+} // namespace Quorvel::Metadata

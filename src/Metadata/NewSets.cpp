@@ -1,8 +1,8 @@
-#include <Quorvel/Metadata/Structural/NewSets.h>
+#include <Quorvel/Metadata/NewSets.h>
 
 #include <Quorvel/Metadata/PartitionMetadata.h>
 
-namespace Quorvel::Metadata::Structural {
+namespace Quorvel::Metadata {
 
 MetadataSet* NewSets::create(KLV::Key const& key)
 {
@@ -21,4 +21,4 @@ NewSets::~NewSets()
     }
 }
 
-} // namespace Quorvel::Metadata::Structural
+} // namespace Quorvel::Metadata
