@@ -19,7 +19,7 @@ void walkPackets(benchmark::State& state)
         bytes.insert(bytes.end(), {3, 1, 2, 3});
     }
     for (auto _ : state) {
-        DataIO::BorrowedDataSource source(bytes.data(), bytes.size());
+        DataIO::BorrowedDataSource source(bytes);
         KLV::Reader reader(source);
         std::uint64_t skipped = 0;
         while (!source.endOfStream())

@@ -106,7 +106,7 @@ void write(PartitionMetadata& metadata, DataIO::DataSink& sink)
 
 std::unique_ptr<PartitionMetadata> read(DataIO::Memory::MemoryDataSink const& bytes)
 {
-    DataIO::BorrowedDataSource source(bytes.rawBuffer(), bytes.serializedSize());
+    DataIO::BorrowedDataSource source({bytes.rawBuffer(), bytes.serializedSize()});
     KLV::Reader reader(source);
     std::uint64_t skipped = 0;
     auto primer = std::make_unique<Packs::PrimerPack>(*reader.nextKLV(skipped, 0));

@@ -20,7 +20,7 @@ void parsePrimer(benchmark::State& state)
     DataIO::Memory::MemoryDataSink sink;
     primer.serialize(sink);
     for (auto _ : state) {
-        DataIO::BorrowedDataSource source(sink.rawBuffer(), sink.serializedSize());
+        DataIO::BorrowedDataSource source({sink.rawBuffer(), sink.serializedSize()});
         std::uint64_t skipped = 0;
         benchmark::DoNotOptimize(Packs::PrimerPack(*KLV::Reader(source).nextKLV(skipped, 0)));
     }

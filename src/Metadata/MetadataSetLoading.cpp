@@ -108,7 +108,7 @@ Place findPlace(MetadataSet const& set, Types::LocalTag const& tag, PartitionDic
 /// Null when the item does not hold a value of the property's type.
 std::unique_ptr<Types::BaseType> readItem(MetaElement const& metaElement, Item const& item)
 {
-    DataIO::BorrowedDataSource source(item.bytes.data(), item.bytes.size());
+    DataIO::BorrowedDataSource source(item.bytes);
     KLV::Value value(source, item.length, nullptr);
     try {
         return readValue(metaElement, value);

@@ -1,8 +1,8 @@
 #include <Quorvel/Types/Collection.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/DataSink.h>
-#include <Quorvel/DataIO/Memory/BytesDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/ReadRest.h>
@@ -56,7 +56,7 @@ std::vector<std::unique_ptr<SimpleDataType>> readElements(
     std::vector<std::unique_ptr<SimpleDataType>> elements;
     elements.reserve(bytes.size() / elementSize);
     auto const& factory = Factories::BaseTypeFactory::instance();
-    DataIO::Memory::BytesDataSource source(bytes);
+    DataIO::BorrowedDataSource source(bytes);
     while (!source.endOfStream()) {
         KLV::Value element(source, elementSize, nullptr);
         elements.push_back(factory.create(element, type));

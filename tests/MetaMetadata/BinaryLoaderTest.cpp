@@ -68,7 +68,7 @@ std::string setWith(std::string const& attribute) { return packet(5, KEY + hex("
 
 void load(std::string const& bytes, Dictionary& dictionary)
 {
-    DataIO::BorrowedDataSource source(reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size());
+    DataIO::BorrowedDataSource source({reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size()});
     Loading::BinaryLoader().load(source, dictionary);
 }
 

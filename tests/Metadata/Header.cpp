@@ -50,7 +50,7 @@ Bytes headerOf(std::wstring const& path)
 std::unique_ptr<Metadata::PartitionMetadata> readHeader(
     Bytes const& header, Templates::SharedPtr<MetaMetadata::Dictionary> const& dictionary)
 {
-    DataIO::BorrowedDataSource source(header.data(), header.size());
+    DataIO::BorrowedDataSource source(header);
     KLV::Reader reader(source);
     auto primer = std::make_unique<Packs::PrimerPack>(*next(reader));
     auto metadata = std::make_unique<Metadata::PartitionMetadata>(

@@ -25,7 +25,7 @@ using SetContent = std::pair<std::wstring, std::multimap<std::wstring, std::stri
 /// All sets. Made without the classes under test.
 std::multiset<SetContent> contentOf(Bytes const& header)
 {
-    DataIO::BorrowedDataSource source(header.data(), header.size());
+    DataIO::BorrowedDataSource source(header);
     KLV::Reader reader(source);
     std::uint64_t skipped = 0;
     Packs::PrimerPack const primer(*reader.nextKLV(skipped, 0));

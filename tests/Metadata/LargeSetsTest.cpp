@@ -16,7 +16,7 @@ namespace {
 
 void load(auto& target, KLV::Key const& key, Bytes const& value, auto const&... options)
 {
-    DataIO::BorrowedDataSource source(value.data(), value.size());
+    DataIO::BorrowedDataSource source(value);
     KLV::Packet packet(key, 4, value.size(), source, 0);
     target.load(packet, options...);
 }

@@ -50,7 +50,7 @@ protected:
 /// The counts of the sets, in the order of the file.
 std::vector<int> countsOf(Bytes const& header)
 {
-    DataIO::BorrowedDataSource source(header.data(), header.size());
+    DataIO::BorrowedDataSource source(header);
     KLV::Reader reader(source);
     std::uint64_t skipped = 0;
     reader.nextKLV(skipped, 0);
@@ -117,7 +117,7 @@ TEST_F(Serialization, KnowsItsSizeAfterAnyChange)
     metadata_->partitionDictionary()->findOrGenerate(MISPLACED);
     written();
     Bytes const value(1000);
-    DataIO::BorrowedDataSource source(value.data(), value.size());
+    DataIO::BorrowedDataSource source(value);
     KLV::Value dark(source, value.size());
     metadata_->addDarkMetadataSet(std::make_unique<DarkMetadataSet>(key(9), 4, dark));
     written();

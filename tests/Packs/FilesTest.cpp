@@ -42,7 +42,7 @@ TEST(Files, AreTheSameWhenWrittenAgain)
 {
     for (wchar_t const* const name : {L"op1a-mpeg2-pcm.mxf", L"opatom-pcm.mxf"}) {
         Bytes const bytes = readFile(dataFile(name));
-        DataIO::BorrowedDataSource source(bytes.data(), bytes.size());
+        DataIO::BorrowedDataSource source(bytes);
         KLV::Reader reader(source);
         DataIO::Memory::MemoryDataSink sink;
         std::uint64_t skipped = 0;
@@ -71,7 +71,7 @@ void read(KLV::Packet& packet)
 /// Reads a file as far as it goes and returns the number of its packets. Only the library's exceptions may end that.
 int walk(Bytes const& bytes)
 {
-    DataIO::BorrowedDataSource source(bytes.data(), bytes.size());
+    DataIO::BorrowedDataSource source(bytes);
     KLV::Reader reader(source);
     int packets = 0;
     try {

@@ -7,9 +7,6 @@
 namespace Quorvel::DataIO {
 
 /// Reads bytes that the caller keeps alive, without copying them.
-class BorrowedDataSource final : public Memory::BytesDataSource<std::span<std::uint8_t const>> {
-public:
-    BorrowedDataSource(std::uint8_t const* data, std::uint64_t size) : BytesDataSource({data, size}) {}
-};
+using BorrowedDataSource = Memory::BytesDataSource<std::span<std::uint8_t const>>;
 
 } // namespace Quorvel::DataIO

@@ -119,7 +119,7 @@ std::wstring Bytes::takeText()
 template <typename... Type>
 auto makeValue(std::span<std::uint8_t const> bytes, Type... type)
 {
-    DataIO::BorrowedDataSource source(bytes.data(), bytes.size());
+    DataIO::BorrowedDataSource source(bytes);
     KLV::Value value(source, bytes.size(), nullptr);
     return Types::Factories::BaseTypeFactory::instance().create(value, type...);
 }

@@ -26,7 +26,7 @@ protected:
         metadata_->generateLocalTags();
         DataIO::Memory::MemoryDataSink sink;
         metadata_->serialize(sink, true, order, false);
-        DataIO::BorrowedDataSource source(sink.rawBuffer(), sink.serializedSize());
+        DataIO::BorrowedDataSource source({sink.rawBuffer(), sink.serializedSize()});
         KLV::Reader reader(source);
         std::vector<KLV::Key> keys;
         for (std::uint64_t skipped = 0; !source.endOfStream();)
