@@ -3,6 +3,7 @@
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Types/IdentifierKinds.h>
 
 #include <algorithm>
 #include <string>
@@ -12,13 +13,6 @@ namespace Quorvel::MetaMetadata {
 namespace {
 
 using Types::Identifiers::Identifier;
-
-bool isCollection(Identifier type) { return type == Types::Identifiers::Array || type == Types::Identifiers::Batch; }
-
-bool isReference(Identifier type)
-{
-    return type == Types::Identifiers::StrongReference || type == Types::Identifiers::WeakReference;
-}
 
 bool isValue(Identifier type) { return !isCollection(type) && !isReference(type); }
 

@@ -4,6 +4,7 @@
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/ReadValue.h>
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
+#include <Quorvel/Types/IdentifierKinds.h>
 
 namespace Quorvel::Metadata {
 
@@ -14,15 +15,9 @@ using Types::Identifiers::Identifier;
 /// Null when the property holds one value.
 MetaMetadata::MetaCollectionElement const* asCollection(MetaMetadata::MetaElement const& metaElement)
 {
-    Identifier const type = metaElement.dataType(); // which no other kind of meta element may have
-    return type == Types::Identifiers::Array || type == Types::Identifiers::Batch
+    return isCollection(metaElement.dataType()) // which no other kind of meta element may have
                ? static_cast<MetaMetadata::MetaCollectionElement const*>(&metaElement)
                : nullptr;
-}
-
-bool isReference(Identifier type)
-{
-    return type == Types::Identifiers::StrongReference || type == Types::Identifiers::WeakReference;
 }
 
 template <typename Value, typename Reference>

@@ -4,6 +4,7 @@
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Types/IdentifierKinds.h>
 #include <Quorvel/XMLUtils/Query.h>
 
 namespace Quorvel::MetaMetadata::Loading {
@@ -12,8 +13,6 @@ using xercesc::DOMElement;
 using namespace Types::Identifiers;
 
 namespace {
-
-bool isCollection(Identifier type) { return type == Array || type == Batch; }
 
 Identifier typeOf(std::wstring const& qualifiedName)
 {

@@ -2,6 +2,7 @@
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Types/IdentifierKinds.h>
 #include <Quorvel/Types/Values.h>
 #include <Quorvel/Utils/Text.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>
@@ -186,8 +187,7 @@ void XSDLoaderUtils::validateULDesignator(std::wstring const& text)
 
 bool XSDLoaderUtils::isReferenceHolder(Identifier dataType, Identifier dataSubType)
 {
-    return dataType == StrongReference || dataType == WeakReference || dataSubType == StrongReference ||
-           dataSubType == WeakReference;
+    return isReference(dataType) || isReference(dataSubType);
 }
 
 void XSDLoaderUtils::getReferenceMetaElementTypeInfo(
