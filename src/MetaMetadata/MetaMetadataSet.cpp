@@ -3,6 +3,7 @@
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaElement.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <algorithm>
 
@@ -24,9 +25,8 @@ void MetaMetadataSet::addMetaAttribute(Templates::SharedPtr<MetaAttribute> attri
     Types::UniversalLabel const& label = attribute->metaElement().universalLabel();
     auto const place = lowerBound(attributes_, label);
     if (place != attributes_.end() && place->first == label)
-        QUORVEL_THROW(AlreadySet, L"A MetaAttribute with UL " +
-                                      label.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
-                                      L" already exists in this MetaMetadataSet\n");
+        QUORVEL_THROW(AlreadySet,
+            L"A MetaAttribute with UL " + Utils::dotted(label) + L" already exists in this MetaMetadataSet\n");
     attributes_.emplace(place, label, std::move(attribute));
 }
 

@@ -8,6 +8,7 @@
 #include <Quorvel/Metadata/ReadValue.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Visitors.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <algorithm>
 #include <string>
@@ -82,13 +83,11 @@ void checkIfSetCanBeReferenced(MetaElement const* metaElement, MetadataSet const
     if (std::find(allowed.begin(), allowed.end(), target->key()) != allowed.end())
         return;
 
-    std::wstring message = L"ReferenceElement with UL " +
-                           metaElement->universalLabel().toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
-                           L" cannot reference set with key '" +
-                           target->key().toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
+    std::wstring message = L"ReferenceElement with UL " + Utils::dotted(metaElement->universalLabel()) +
+                           L" cannot reference set with key '" + Utils::dotted(target->key()) +
                            L"'. Must reference one of: ";
     for (auto const& key : allowed)
-        message += L"[" + key.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) + L"]";
+        message += L"[" + Utils::dotted(key) + L"]";
     QUORVEL_THROW(MetadataSetReferenceNotAllowed, message);
 }
 

@@ -13,6 +13,7 @@
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 #include <Quorvel/Metadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <algorithm>
 
@@ -83,8 +84,7 @@ Element* MetadataSet::find(Types::UniversalLabel const& label)
 {
     Element* const element = findOrNull(label);
     if (!element)
-        QUORVEL_THROW(NotFound, L"No element with this Universal Label was found: " +
-                                    label.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
+        QUORVEL_THROW(NotFound, L"No element with this Universal Label was found: " + Utils::dotted(label));
     return element;
 }
 

@@ -3,6 +3,7 @@
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <string>
 
@@ -61,7 +62,7 @@ Types::UniversalLabel const* PartitionDictionary::find(Types::LocalTag const& ta
     if (label)
         return label;
 
-    std::wstring const text = tag.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION);
+    std::wstring const text = Utils::dotted(tag);
     switch (reason) {
     case UnknownAttribute::NullLocalTag:
         QUORVEL_THROW(InvalidLocalTag, "Invalid Local Tag '00.00'");

@@ -10,6 +10,7 @@
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Factories/UID.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <algorithm>
 
@@ -113,15 +114,13 @@ MetadataSet* PartitionMetadata::createMetadataSet(KLV::Key const& wantedKey)
     KLV::Key const key = keyFor(wantedKey);
     auto const* const metaMetadataSet = dictionary_->dictionary()->find(key);
     if (!metaMetadataSet)
-        QUORVEL_THROW(NotFound, L"A MetaMetadataSet with Key " +
-                                    key.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
-                                    L" was not found in the Dictionary.");
+        QUORVEL_THROW(
+            NotFound, L"A MetaMetadataSet with Key " + Utils::dotted(key) + L" was not found in the Dictionary.");
     auto set = MetadataSetFactory::instance().create(key, metaMetadataSet, this);
     auto* const identity = dynamic_cast<SimpleElement*>(set->findOrNull(MetadataULs::instanceUID()));
     if (!identity)
-        QUORVEL_THROW(NotFound, L"InstanceUID not found in Metadata Set with key " +
-                                    key.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
-                                    L" Check Metadata Set builder.");
+        QUORVEL_THROW(NotFound,
+            L"InstanceUID not found in Metadata Set with key " + Utils::dotted(key) + L" Check Metadata Set builder.");
     using namespace Types::Factories;
     identity->set(std::make_unique<Types::UUID>(UID::generateUUID(UID::TIME_SNAP_VERSION_1)));
     return store(std::move(set));

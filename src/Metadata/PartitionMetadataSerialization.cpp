@@ -8,6 +8,7 @@
 #include <Quorvel/Metadata/StrongReferences.h>
 #include <Quorvel/Metadata/Structural/MaterialPackageFirst.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <memory_resource>
@@ -168,10 +169,8 @@ void PartitionMetadata::checkIdentities() const
         Types::UUID const* const identity = set->instanceUID();
         if (identity &&
             !identities.emplace(reinterpret_cast<char const*>(identity->rawBuffer()), identity->size()).second)
-            QUORVEL_THROW(InvalidFormat, L"The " + key.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
-                                             L" metadataSet has an instance UID, " +
-                                             identity->toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION) +
-                                             L", already defined!");
+            QUORVEL_THROW(InvalidFormat, L"The " + Utils::dotted(key) + L" metadataSet has an instance UID, " +
+                                             Utils::dotted(*identity) + L", already defined!");
     }
 }
 

@@ -5,6 +5,7 @@
 #include <Quorvel/Metadata/MetadataSetOwner.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 
 namespace Quorvel::Metadata {
 
@@ -16,8 +17,7 @@ void getChildStrongReferences(MetadataSetOwner const& owner, MetadataSet const& 
         if (found.empty())
             return;
         if (!visited.insert(identity).second)
-            QUORVEL_THROW(InvalidFormat, L"Circular reference for this instanceUID: " +
-                                             identity.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
+            QUORVEL_THROW(InvalidFormat, L"Circular reference for this instanceUID: " + Utils::dotted(identity));
         children.push_back(found.front());
     });
 }

@@ -13,6 +13,7 @@
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <cwchar>
 #include <optional>
@@ -288,12 +289,11 @@ Templates::SharedPtr<MetaAttribute> makeAttribute(Bytes packet, Dictionary const
     });
 
     MetaElement const& element = findElement(label, dictionary);
-    constexpr auto FORM = Types::DOTTED_HEXADECIMAL_REPRESENTATION;
     if (tag)
-        properties.addProperty(L"LocalTag", tag->toString(FORM).c_str());
+        properties.addProperty(L"LocalTag", Utils::dotted(*tag).c_str());
     properties.addProperty(L"MetadataElementRequiredStatus",
         AttributeRequiredStatus::instance().statusToString(required(status, "MetaAttribute without required status")));
-    properties.addProperty(L"UniversalLabel", element.universalLabel().toString(FORM).c_str());
+    properties.addProperty(L"UniversalLabel", Utils::dotted(element.universalLabel()).c_str());
 
     Templates::SharedPtr<MetaAttribute> attribute(
         new MetaAttribute(element, *status, std::move(distinguishedValue), tag ? &*tag : nullptr));

@@ -4,6 +4,7 @@
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 #include <Quorvel/XMLUtils/Query.h>
 
 #include <algorithm>
@@ -16,11 +17,7 @@ using xercesc::DOMElement;
 
 namespace {
 
-template <typename Identifier>
-std::wstring dotted(Identifier const& identifier)
-{
-    return identifier.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION);
-}
+using Utils::dotted;
 
 /// The property of a reference that lists the sets which no schema has declared yet: [name,namespace];...
 constexpr wchar_t UNRESOLVED_SETS[] = L"UnresolvedMetaMetadataSetsRefs";

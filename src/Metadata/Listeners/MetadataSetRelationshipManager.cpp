@@ -6,6 +6,7 @@
 #include <Quorvel/Metadata/NestingLimit.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Dotted.h>
 
 #include <algorithm>
 
@@ -163,8 +164,7 @@ void MetadataSetRelationshipManager::removedMetadataSet(MetadataSet* set)
     }
     Types::UUID const identity = *set->instanceUID(); // by which the set is being removed
     if (!cascade_->sets.insert(identity).second || cascade_->depth > NESTING_LIMIT)
-        QUORVEL_THROW(InvalidFormat, L"Circular reference in MXF file! InstanceUID: " +
-                                         identity.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
+        QUORVEL_THROW(InvalidFormat, L"Circular reference in MXF file! InstanceUID: " + Utils::dotted(identity));
     removeChildren(*set);
     clearReferencesTo(identity);
 }
