@@ -1,10 +1,9 @@
-#include <Support/TemporaryFolder.h>
-
 #include <Quorvel/DataIO/Chain.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/Platform/File.h>
+#include <Support/TemporaryFolder.h>
 
 #include <benchmark/benchmark.h>
 

@@ -1,9 +1,9 @@
-#include <Support/Paths.h>
-
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader.h>
 #include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader2.h>
+#include <Support/Paths.h>
+#include <Support/StandardDictionary.h>
 
 #include <benchmark/benchmark.h>
 
@@ -17,17 +17,12 @@ using MetaMetadata::Dictionary;
 
 namespace {
 
-Dictionary standardDictionary()
-{
-    Dictionary dictionary;
-    MetaMetadata::Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), dictionary);
-    return dictionary;
-}
-
 void loadBinaryDictionary(benchmark::State& state)
 {
-    for (auto _ : state)
-        benchmark::DoNotOptimize(standardDictionary());
+    for (auto _ : state) {
+        Dictionary dictionary;
+        MetaMetadata::Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), dictionary);
+    }
 }
 BENCHMARK(loadBinaryDictionary);
 
@@ -56,7 +51,7 @@ BENCHMARK(loadSchemasOfTheSecondGeneration);
 template <typename Begin, typename End, typename Find>
 void lookUp(benchmark::State& state, Begin begin, End end, Find find)
 {
-    Dictionary const dictionary = standardDictionary();
+    Dictionary const& dictionary = *Tests::standardDictionary();
     using Key = std::remove_const_t<decltype((dictionary.*begin)()->first)>;
     std::vector<Key> keys;
     for (auto entry = (dictionary.*begin)(); entry != (dictionary.*end)(); ++entry)

@@ -1,14 +1,13 @@
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/KLV/Reader.h>
-#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
 #include <Quorvel/Types/Values.h>
-#include <Support/Paths.h>
+#include <Support/StandardDictionary.h>
 
 #include <benchmark/benchmark.h>
 
@@ -21,16 +20,6 @@ using namespace Quorvel;
 using namespace Quorvel::Metadata;
 
 namespace {
-
-Templates::SharedPtr<MetaMetadata::Dictionary> dictionary()
-{
-    static auto const loaded = [] {
-        Templates::SharedPtr<MetaMetadata::Dictionary> dictionary(new MetaMetadata::Dictionary);
-        MetaMetadata::Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), *dictionary);
-        return dictionary;
-    }();
-    return loaded;
-}
 
 KLV::Key structuralKey(std::uint8_t byte)
 {
@@ -71,7 +60,7 @@ void fill(MetadataSet& set, std::uint32_t number)
 std::unique_ptr<PartitionMetadata> newMetadata()
 {
     return std::make_unique<PartitionMetadata>(
-        std::make_unique<PartitionDictionary>(dictionary(), std::make_unique<Packs::PrimerPack>()));
+        std::make_unique<PartitionDictionary>(Tests::standardDictionary(), std::make_unique<Packs::PrimerPack>()));
 }
 
 /// Packages, each with a track, its sequence and a clip.
@@ -110,8 +99,8 @@ std::unique_ptr<PartitionMetadata> read(DataIO::Memory::MemoryDataSink const& by
     KLV::Reader reader(source);
     std::uint64_t skipped = 0;
     auto primer = std::make_unique<Packs::PrimerPack>(*reader.nextKLV(skipped, 0));
-    auto metadata =
-        std::make_unique<PartitionMetadata>(std::make_unique<PartitionDictionary>(dictionary(), std::move(primer)));
+    auto metadata = std::make_unique<PartitionMetadata>(
+        std::make_unique<PartitionDictionary>(Tests::standardDictionary(), std::move(primer)));
     while (!source.endOfStream())
         metadata->load(*reader.nextKLV(skipped, 0));
     return metadata;

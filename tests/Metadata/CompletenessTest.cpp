@@ -1,7 +1,6 @@
 #include "Fixtures.h"
 
 #include <Metadata/Structural/Sets.h>
-
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/SemanticValidators.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>

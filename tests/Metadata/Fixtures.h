@@ -1,12 +1,11 @@
 #pragma once
 
 #include <MetaMetadata/Fixtures.h>
-#include <Packs/Packets.h>
-
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/Listeners/NullMetadataListener.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Types/Values.h>
+#include <Support/Bytes.h>
 
 #include <sstream>
 #include <string>
@@ -17,6 +16,7 @@ using MetaMetadata::key;
 using MetaMetadata::label;
 using MetaMetadata::tag;
 using Tests::Bytes;
+using Tests::bytesOf;
 using Tests::joined;
 
 // One property for each kind of element.

@@ -6,9 +6,7 @@
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/Reader.h>
-#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/Packs/PartitionPack.h>
-#include <Support/Paths.h>
 
 #include <gtest/gtest.h>
 
@@ -23,16 +21,6 @@ std::unique_ptr<KLV::Packet> next(KLV::Reader& reader)
 }
 
 } // namespace
-
-Templates::SharedPtr<MetaMetadata::Dictionary> standardDictionary()
-{
-    static auto const dictionary = [] {
-        Templates::SharedPtr<MetaMetadata::Dictionary> loaded(new MetaMetadata::Dictionary);
-        MetaMetadata::Loading::BinaryLoader().load(dictionaryFile().c_str(), *loaded);
-        return loaded;
-    }();
-    return dictionary;
-}
 
 Bytes headerOf(std::wstring const& path)
 {
@@ -74,7 +62,7 @@ Bytes written(Metadata::PartitionMetadata& metadata)
     std::uint64_t const expectedSize = metadata.serializedSize(true, true);
     metadata.serialize(sink, true, Metadata::PartitionMetadata::KeyOrder, true);
     EXPECT_EQ(sink.serializedSize(), expectedSize);
-    return {sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()};
+    return bytesOf(sink);
 }
 
 } // namespace Quorvel::Tests

@@ -1,17 +1,13 @@
 #pragma once
 
 #include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Support/Bytes.h>
+#include <Support/StandardDictionary.h>
 
-#include <cstdint>
 #include <memory>
 #include <string>
-#include <vector>
 
 namespace Quorvel::Tests {
-
-using Bytes = std::vector<std::uint8_t>;
-
-Templates::SharedPtr<MetaMetadata::Dictionary> standardDictionary();
 
 /// The header metadata of a file, from its primer pack on.
 Bytes headerOf(std::wstring const& path);

@@ -1,12 +1,11 @@
 #include "Header.h"
 
-#include <Packs/Packets.h>
-
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/KLV/Reader.h>
+#include <Support/Bytes.h>
 #include <Support/Paths.h>
 
 #include <gmock/gmock.h>

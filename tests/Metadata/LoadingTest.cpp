@@ -17,8 +17,6 @@ namespace {
 Bytes const UNDEFINED(16, 0x90); // a label that the dictionary does not know
 Bytes const IDENTITY(16, 0xAA);
 
-Bytes bytesOf(Types::UniversalLabel const& label) { return Bytes(label.rawBuffer(), label.rawBuffer() + 16); }
-
 Bytes item(Bytes tag, Bytes const& value) { return joined({tag, {0, static_cast<std::uint8_t>(value.size())}, value}); }
 
 /// A packet with the key of class 1, or with that key but other bytes 5 and 15.
@@ -47,7 +45,7 @@ Bytes written(PartitionMetadata const& metadata, MetadataSet const& set)
     DataIO::Memory::MemoryDataSink sink;
     set.serialize(sink, *metadata.partitionDictionary(), true);
     EXPECT_EQ(sink.serializedSize(), set.serializedSize(true));
-    return Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize());
+    return bytesOf(sink);
 }
 
 /// Where the one value of a set stands, and its bytes.
@@ -56,7 +54,7 @@ std::pair<std::string, Bytes> valueOf(MetadataSet const& set)
     auto const bytes = [](Element const& element) {
         DataIO::Memory::MemoryDataSink sink;
         element.serializeValue(sink);
-        return Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize());
+        return bytesOf(sink);
     };
     for (auto const& [label, element] : set)
         if (!element->empty())
@@ -79,26 +77,26 @@ TEST(Loading, KeepsEveryItemInItsPlace)
         std::string place;
         Bytes kept;
     } const cases[] = {
-        {"agreed on", {0x3C, 1}, bytesOf(COUNT), four, "property 1", four},
-        {"dynamic", {0x80, 1}, bytesOf(COUNT), four, "property 1", four},
-        {"static, primer alone", {0x3C, 9}, bytesOf(COUNT), four, "property 1", four},
+        {"agreed on", {0x3C, 1}, Tests::written(COUNT), four, "property 1", four},
+        {"dynamic", {0x80, 1}, Tests::written(COUNT), four, "property 1", four},
+        {"static, primer alone", {0x3C, 9}, Tests::written(COUNT), four, "property 1", four},
         {"static, dictionary alone", {0x3C, 1}, {}, four, "property 1", four},
-        {"other label in the primer", {0x3C, 1}, bytesOf(MISPLACED), four, "misplaced 7", four},
-        {"version 1.0 packages", {0x19, 1}, bytesOf(COUNT), {0, 0, 0, 0, 0, 0, 0, 16}, "property 0",
+        {"other label in the primer", {0x3C, 1}, Tests::written(MISPLACED), four, "misplaced 7", four},
+        {"version 1.0 packages", {0x19, 1}, Tests::written(COUNT), {0, 0, 0, 0, 0, 0, 0, 16}, "property 0",
             {0, 0, 0, 0, 0, 0, 0, 16}},
         {"nowhere", {0x80, 1}, {}, four, "unknown 0", four},
         {"undefined label", {0x80, 1}, UNDEFINED, four, "unknown 1", four},
         {"undefined static", {0x3C, 9}, UNDEFINED, four, "unknown 2", four},
         {"null tag", {0, 0}, {}, four, "unknown 3", four},
         {"undefined label for a static tag", {0x3C, 1}, UNDEFINED, four, "unknown 4", four},
-        {"too short", {0x3C, 1}, bytesOf(COUNT), {1, 2}, "unknown 5", {1, 2}},
-        {"half a character", {0x80, 1}, bytesOf(NAME), {0, 'A', 0}, "unknown 5", {0, 'A', 0}},
-        {"too short a coding", {0x80, 1}, bytesOf(CODING), four, "unknown 5", four},
-        {"too short a collection", {0x80, 1}, bytesOf(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1}, "unknown 5",
+        {"too short", {0x3C, 1}, Tests::written(COUNT), {1, 2}, "unknown 5", {1, 2}},
+        {"half a character", {0x80, 1}, Tests::written(NAME), {0, 'A', 0}, "unknown 5", {0, 'A', 0}},
+        {"too short a coding", {0x80, 1}, Tests::written(CODING), four, "unknown 5", four},
+        {"too short a collection", {0x80, 1}, Tests::written(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1}, "unknown 5",
             {0, 0, 0, 9, 0, 0, 0, 4, 1}},
-        {"short clip identifier", {0x80, 1}, bytesOf(DMS1::DMS1MetadataULs::extendedClipID()), Bytes(32, 1),
+        {"short clip identifier", {0x80, 1}, Tests::written(DMS1::DMS1MetadataULs::extendedClipID()), Bytes(32, 1),
             "property 0", joined({Bytes(32, 1), Bytes(32, 0)})},
-        {"too long", {0x3C, 1}, bytesOf(COUNT), {1, 2, 3, 4, 5}, "property 1", four},
+        {"too long", {0x3C, 1}, Tests::written(COUNT), {1, 2, 3, 4, 5}, "property 1", four},
     };
     for (auto const& [what, tag, label, value, place, kept] : cases) {
         SCOPED_TRACE(what);
@@ -156,7 +154,7 @@ TEST(Loading, KeepsPacketsOfUnknownClasses)
         EXPECT_EQ(load(*metadata, dark), nullptr);
         DataIO::Memory::MemoryDataSink sink;
         metadata->darkEnd()[-1]->serialize(sink);
-        EXPECT_EQ(Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()), dark);
+        EXPECT_EQ(bytesOf(sink), dark);
     }
     EXPECT_EQ(metadata->size(), 1u);
 }

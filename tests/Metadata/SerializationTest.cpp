@@ -41,7 +41,7 @@ protected:
         std::uint64_t const size = metadata_->serializedSize(withDark, true);
         metadata_->serialize(sink, withDark, order, true);
         EXPECT_EQ(sink.serializedSize(), size);
-        return Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize());
+        return bytesOf(sink);
     }
 
     std::unique_ptr<PartitionMetadata> metadata_ = newMetadata();

@@ -1,4 +1,3 @@
-#include <Packs/Packets.h>
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/KeyPatterns.h>
@@ -10,6 +9,7 @@
 #include <Quorvel/Packs/RandomIndexPack.h>
 #include <Quorvel/Types/Collection.h>
 #include <Quorvel/Utils/Padding.h>
+#include <Support/Bytes.h>
 #include <Support/Paths.h>
 #include <Support/PeakMemory.h>
 #include <Support/TemporaryFolder.h>
@@ -48,7 +48,7 @@ TEST(Files, AreTheSameWhenWrittenAgain)
         std::uint64_t skipped = 0;
         while (!source.endOfStream())
             copy(*reader.nextKLV(skipped, 0), sink);
-        EXPECT_TRUE(Bytes(sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()) == bytes) << name;
+        EXPECT_TRUE(bytesOf(sink) == bytes) << name;
     }
 }
 

@@ -1,6 +1,6 @@
-#include <Packs/Packets.h>
 #include <Quorvel/Packs/PartitionPack.h>
 #include <Quorvel/Types/Collection.h>
+#include <Support/Bytes.h>
 #include <Support/Failure.h>
 
 #include <gtest/gtest.h>
@@ -43,7 +43,7 @@ PartitionPack emptyPack()
 TEST(PartitionPack, ReadsAndWritesEveryField)
 {
     Bytes const bytes = joined({keyBytes(2, 4), {120}, value(joined({LABEL_A, LABEL_B}))});
-    PartitionPack pack = read<PartitionPack>(bytes);
+    PartitionPack pack = readPacket<PartitionPack>(bytes);
     EXPECT_EQ(pack.majorVersion(), 1);
     EXPECT_EQ(pack.minorVersion(), 3);
     EXPECT_EQ(pack.kagSize(), 512u);
@@ -82,7 +82,7 @@ TEST(PartitionPack, AnnouncesAsManyLabelsAsItWrites)
 {
     PartitionPack pack = emptyPack();
     pack.essenceContainers(batch(5000));
-    EXPECT_EQ(read<PartitionPack>(written(pack)).essenceContainers().size(), 5000u);
+    EXPECT_EQ(readPacket<PartitionPack>(written(pack)).essenceContainers().size(), 5000u);
 }
 
 TEST(PartitionPack, KeyTellsKindAndStatus)
@@ -132,17 +132,17 @@ TEST(PartitionPack, RefusesWhatIsNoWholePack)
     otherVersion[7] = 2;
     Bytes otherLastByte = keyBytes(2, 4);
     otherLastByte[15] = 1;
-    EXPECT_EQ(read<PartitionPack>(joined({otherLastByte, {88}, value({})})).key()[15], 1);
+    EXPECT_EQ(readPacket<PartitionPack>(joined({otherLastByte, {88}, value({})})).key()[15], 1);
     EXPECT_EQ(failureOf([&] {
-        read<PartitionPack>(joined({otherVersion, {88}, value({})}));
+        readPacket<PartitionPack>(joined({otherVersion, {88}, value({})}));
     }),
         L"14 The key is not a PartitionPack key");
     EXPECT_EQ(failureOf([&] {
-        read<PartitionPack>(joined({keyBytes(2, 4), {79}, value({})}));
+        readPacket<PartitionPack>(joined({keyBytes(2, 4), {79}, value({})}));
     }),
         L"39 Invalid data size in Value");
     EXPECT_EQ(failureOf([&] {
-        read<PartitionPack>(joined({keyBytes(2, 4), {100}, value(LABEL_A)}));
+        readPacket<PartitionPack>(joined({keyBytes(2, 4), {100}, value(LABEL_A)}));
     }).substr(0, 3),
         L"39 ");
 }

@@ -1,5 +1,5 @@
-#include <Packs/Packets.h>
 #include <Quorvel/Packs/PrimerPack.h>
+#include <Support/Bytes.h>
 #include <Support/Failure.h>
 
 #include <gtest/gtest.h>
@@ -34,7 +34,7 @@ TEST(PrimerPack, WritesItsEntriesInTheOrderOfTheTags)
     Bytes const expected =
         joined({KEY, {0x83, 0, 0, 44, 0, 0, 0, 2, 0, 0, 0, 18, 0x3C, 0x0A}, LABEL_B, {0x3C, 0x0B}, LABEL_A});
     EXPECT_EQ(written(primer), expected);
-    EXPECT_EQ(written(read<PrimerPack>(expected)), expected);
+    EXPECT_EQ(written(readPacket<PrimerPack>(expected)), expected);
 }
 
 TEST(PrimerPack, KeepsDuplicatesAside)
@@ -63,8 +63,8 @@ TEST(PrimerPack, KeepsDuplicatesAside)
 
 TEST(PrimerPack, ReadsItemsOf18BytesWhateverTheirSizeIsSaidToBe)
 {
-    PrimerPack const primer =
-        read<PrimerPack>(joined({KEY, {46, 0, 0, 0, 2, 0, 0, 0, 20, 0x3C, 1}, LABEL_A, {0x3C, 2}, LABEL_B, {9, 9}}));
+    PrimerPack const primer = readPacket<PrimerPack>(
+        joined({KEY, {46, 0, 0, 0, 2, 0, 0, 0, 20, 0x3C, 1}, LABEL_A, {0x3C, 2}, LABEL_B, {9, 9}}));
     EXPECT_TRUE(*primer.find(tag(1)) == A && *primer.find(tag(2)) == B);
     EXPECT_EQ(primer.berLength(), 1);
 }
@@ -73,12 +73,12 @@ TEST(PrimerPack, RefusesWhatIsNoWholePrimer)
 {
     std::wstring const tooShort = L"39 Invalid data size in Value";
     Bytes const manyItems = {0x88, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 0, 0, 0, 18};
-    EXPECT_EQ(failureOf([&] { read<PrimerPack>(joined({KEY, {4, 0, 0, 0, 0, 0, 0, 0, 0}})); }), tooShort);
-    EXPECT_EQ(failureOf([&] { read<PrimerPack>(joined({KEY, manyItems, Bytes(1000)})); }), tooShort);
+    EXPECT_EQ(failureOf([&] { readPacket<PrimerPack>(joined({KEY, {4, 0, 0, 0, 0, 0, 0, 0, 0}})); }), tooShort);
+    EXPECT_EQ(failureOf([&] { readPacket<PrimerPack>(joined({KEY, manyItems, Bytes(1000)})); }), tooShort);
     Bytes otherKey = KEY;
     otherKey[15] = 1;
     EXPECT_EQ(failureOf([&] {
-        read<PrimerPack>(joined({otherKey, {8, 0, 0, 0, 0, 0, 0, 0, 18}}));
+        readPacket<PrimerPack>(joined({otherKey, {8, 0, 0, 0, 0, 0, 0, 0, 18}}));
     }),
         L"14 Trying to create a Primer from a KLV with a invalid primerPack Key.");
 }

@@ -1,5 +1,5 @@
-#include <Packs/Packets.h>
 #include <Quorvel/Packs/RandomIndexPack.h>
+#include <Support/Bytes.h>
 #include <Support/Failure.h>
 
 #include <gmock/gmock.h>
@@ -26,7 +26,7 @@ TEST(RandomIndexPack, WritesItsEntriesInTheOrderOfTheOffsets)
     Bytes const expected =
         joined({KEY, {0x83, 0, 0, 40}, Bytes(12), ENTRY, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x90, 0}, {0, 0, 0, 60}});
     EXPECT_EQ(written(pack), expected);
-    EXPECT_EQ(written(read<RandomIndexPack>(expected)), expected);
+    EXPECT_EQ(written(readPacket<RandomIndexPack>(expected)), expected);
 }
 
 TEST(RandomIndexPack, FindsThePartitionsOfABody)
@@ -46,7 +46,7 @@ TEST(RandomIndexPack, ReadsLooselyWhereItMay)
     Bytes otherVersion = KEY;
     otherVersion[14] = 2;
     EXPECT_FALSE(isRandomIndexPack(KLV::Key(otherVersion.data())));
-    EXPECT_EQ(read<RandomIndexPack>(joined({otherVersion, {16}, ENTRY, {9, 9, 9, 9}})).size(), 1u);
+    EXPECT_EQ(readPacket<RandomIndexPack>(joined({otherVersion, {16}, ENTRY, {9, 9, 9, 9}})).size(), 1u);
 }
 
 TEST(RandomIndexPack, RefusesWhatIsNoWholePack)
@@ -64,7 +64,7 @@ TEST(RandomIndexPack, RefusesWhatIsNoWholePack)
         {joined({otherKey, {4, 0, 0, 0, 21}}), L"14 Trying to create a RIP from a KLV with a invalid RIP Key."},
     };
     for (auto const& each : cases)
-        EXPECT_EQ(failureOf([&] { read<RandomIndexPack>(each.bytes); }), each.failure);
+        EXPECT_EQ(failureOf([&] { readPacket<RandomIndexPack>(each.bytes); }), each.failure);
 }
 
 TEST(RandomIndexPack, HoldsNoMorePartitionsThanTheFileHasRoomFor)
@@ -74,7 +74,7 @@ TEST(RandomIndexPack, HoldsNoMorePartitionsThanTheFileHasRoomFor)
     for (std::uint32_t i = 0; i < COUNT; ++i)
         many.add(1, std::uint64_t{i} * 105);
     Bytes const bytes = written(many);
-    EXPECT_EQ(failureOf([&] { read<RandomIndexPack>(bytes); }),
+    EXPECT_EQ(failureOf([&] { readPacket<RandomIndexPack>(bytes); }),
         L"39 There is no room for so many partitions before the Random Index Pack");
 
     DataIO::Memory::MemoryDataSource value(bytes.data() + 20, many.valueLength());

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <Metadata/Header.h>
-
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>

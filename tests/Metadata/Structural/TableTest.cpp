@@ -1,5 +1,4 @@
 #include <Metadata/Header.h>
-
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/Metadata/MetadataSetFactory.h>
