@@ -1,6 +1,3 @@
-#include <Support/Failure.h>
-#include <Support/TemporaryFolder.h>
-
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>
@@ -9,6 +6,8 @@
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Platform/Text.h>
+#include <Support/Failure.h>
+#include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,6 @@
-#include <Support/Failure.h>
-
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

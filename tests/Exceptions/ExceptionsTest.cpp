@@ -1,10 +1,9 @@
-#include <Support/Failure.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Platform/Allocator.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SafeCast.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,5 @@
 #include "Fixtures.h"
 
-#include <Support/Failure.h>
-#include <Support/Paths.h>
-
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
@@ -10,6 +7,8 @@
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Types/Numbers.h>
 #include <Quorvel/Types/Visitors.h>
+#include <Support/Failure.h>
+#include <Support/Paths.h>
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,5 @@
 #include "Fixtures.h"
 
-#include <Support/Bytes.h>
-#include <Support/Failure.h>
-#include <Support/TemporaryFolder.h>
-
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/Dictionary.h>
@@ -13,6 +9,9 @@
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Types/Collection.h>
 #include <Quorvel/Types/Numbers.h>
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
+#include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 

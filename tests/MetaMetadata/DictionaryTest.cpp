@@ -1,10 +1,9 @@
 #include "Fixtures.h"
 
-#include <Support/Failure.h>
-
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/Types/Numbers.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,9 @@
 #include "Listing.h"
 
-#include <Support/Bytes.h>
-
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Utils/Text.h>
+#include <Support/Bytes.h>
 
 #include <algorithm>
 #include <set>

@@ -1,12 +1,11 @@
 #include "Fixtures.h"
 
-#include <Support/Failure.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/AttributeRequiredStatus.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Types/Numbers.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,14 @@
 #include "Listing.h"
 
-#include <Support/Failure.h>
-#include <Support/Paths.h>
-#include <Support/TemporaryFolder.h>
-
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryWriter.h>
 #include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader.h>
 #include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader2.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
+#include <Support/Failure.h>
+#include <Support/Paths.h>
+#include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
 

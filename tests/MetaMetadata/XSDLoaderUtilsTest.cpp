@@ -1,8 +1,7 @@
-#include <Support/Bytes.h>
-#include <Support/Failure.h>
-
 #include <Quorvel/MetaMetadata/Loading/XSDLoaderUtils.h>
 #include <Quorvel/Types/Values.h>
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <gmock/gmock.h>
 

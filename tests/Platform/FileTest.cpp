@@ -1,7 +1,6 @@
+#include <Quorvel/Platform/File.h>
 #include <Support/Failure.h>
 #include <Support/TemporaryFolder.h>
-
-#include <Quorvel/Platform/File.h>
 
 #include <gmock/gmock.h>
 

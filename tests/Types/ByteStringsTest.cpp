@@ -1,11 +1,10 @@
-#include <Support/Bytes.h>
-#include <Support/Failure.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Types/J2K.h>
 #include <Quorvel/Types/OpaqueValues.h>
 #include <Quorvel/Types/Strings.h>
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

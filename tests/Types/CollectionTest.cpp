@@ -1,11 +1,10 @@
-#include <Support/Bytes.h>
-#include <Support/Failure.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Types/Collection.h>
 #include <Quorvel/Types/Numbers.h>
 #include <Quorvel/Types/OpaqueValues.h>
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,3 @@
-#include <Support/Failure.h>
-
 #include <Quorvel/ByteCoders/BCDCoder.h>
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/Exceptions/Exceptions.h>
@@ -9,6 +7,7 @@
 #include <Quorvel/Types/Factories/UID.h>
 #include <Quorvel/Utils/Calendar.h>
 #include <Quorvel/Utils/Test/DeterministicScope.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

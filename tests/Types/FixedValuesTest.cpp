@@ -1,12 +1,11 @@
-#include <Support/Bytes.h>
-#include <Support/Failure.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Types/Numbers.h>
 #include <Quorvel/Types/ProductVersion.h>
 #include <Quorvel/Types/RGBALayout.h>
 #include <Quorvel/Types/Rational.h>
 #include <Quorvel/Types/Timestamp.h>
+#include <Support/Bytes.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 

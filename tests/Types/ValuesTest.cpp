@@ -1,9 +1,8 @@
-#include <Support/Bytes.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
 #include <Quorvel/Types/Values.h>
+#include <Support/Bytes.h>
 
 #include <gtest/gtest.h>
 

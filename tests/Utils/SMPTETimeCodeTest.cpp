@@ -1,7 +1,6 @@
-#include <Support/Failure.h>
-
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Utils/SMPTETimeCode.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 
