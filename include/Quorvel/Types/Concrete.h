@@ -46,7 +46,8 @@ public:
     void accept(Visitors::NonConstVisitor& visitor) override { visitor.visit(static_cast<Self&>(*this)); }
     auto clone() const -> decltype(std::declval<Base const&>().clone()) override
     {
-        return std::make_unique<Self>(static_cast<Self const&>(*this));
+        // Not std::make_unique, which whoever includes the values would have to compile for each of them.
+        return decltype(clone())(new Self(static_cast<Self const&>(*this)));
     }
 
     friend constexpr bool operator==(Self const& left, Self const& right) { return isEqual(left, right); }
