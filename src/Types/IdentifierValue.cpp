@@ -1,3 +1,5 @@
+#include <Quorvel/Types/IdentifierValue.h>
+
 #include <Quorvel/KLV/IdentifierText.h>
 #include <Quorvel/Types/AUID.h>
 #include <Quorvel/Types/LocalTag.h>

@@ -1,7 +1,8 @@
+#include <Quorvel/Metadata/Structural/MCALabels.h>
+
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Structural/DCinemaMCALabels.h>
 #include <Quorvel/Metadata/Structural/IMFCommonAudioLabels.h>
-#include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <array>
