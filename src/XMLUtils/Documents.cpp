@@ -1,9 +1,9 @@
 #include <Quorvel/XMLUtils/Documents.h>
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
+#include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Initializer.h>
 #include <Quorvel/XMLUtils/MemoryLimit.h>
@@ -234,8 +234,7 @@ void domToFile(DOMNode const* node, wchar_t const* path, EncodingType encoding)
     DataIO::File::FileDataSink sink(path, false, -1);
     FileFormatTarget target(sink);
     domToTarget(node, target, encoding);
-    if (!sink.flush())
-        QUORVEL_THROW(IOError, Platform::withLastError(L"Error writing to file. "));
+    flushOrThrow(sink);
 }
 
 void domToString(DOMNode const* node, std::wstring& out)

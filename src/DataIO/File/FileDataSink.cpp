@@ -1,5 +1,6 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 
+#include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -56,6 +57,12 @@ bool FileDataSink::flush() noexcept
         return false;
     pending_.clear();
     return true;
+}
+
+void flushOrThrow(FileDataSink& sink)
+{
+    if (!sink.flush())
+        QUORVEL_THROW(IOError, withLastError(L"Error writing to file. "));
 }
 
 } // namespace Quorvel::DataIO::File

@@ -2,13 +2,13 @@
 
 #include <Quorvel/ByteCoders/BERCoder.h>
 #include <Quorvel/DataIO/File/FileDataSink.h>
+#include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/Loading/KeysRegistry.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
-#include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Types/Strings.h>
 
@@ -205,8 +205,7 @@ void BinaryWriter::write(wchar_t const* path, Dictionary const& dictionary)
     for (auto entry = dictionary.metaMetadataSetBegin(); entry != dictionary.metaMetadataSetEnd(); ++entry)
         writeSet(entry->second, sink);
     writeLocalTags(dictionary, sink);
-    if (!sink.flush())
-        QUORVEL_THROW(IOError, Platform::withLastError(L"Error writing to file. "));
+    flushOrThrow(sink);
 }
 
 } // namespace Quorvel::MetaMetadata::Loading
