@@ -6,7 +6,6 @@
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <cwchar>
-#include <string_view>
 
 namespace Quorvel::KLV {
 

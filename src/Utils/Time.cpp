@@ -1,7 +1,5 @@
 #include <Quorvel/Utils/Time.h>
 
-#include <limits>
-
 namespace Quorvel::Utils::Time {
 
 long long convertSecondsToEditUnit(

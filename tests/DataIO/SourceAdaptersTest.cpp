@@ -1,5 +1,4 @@
 #include <Quorvel/DataIO/BufferAlignDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/DataIO/RandomAccessDataSourceSlice.h>
 #include <Support/Failure.h>
 

@@ -1,5 +1,4 @@
 #include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/Key.h>
 #include <Quorvel/KLV/KeyPatterns.h>
 #include <Quorvel/Types/AUID.h>

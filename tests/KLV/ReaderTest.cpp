@@ -1,5 +1,4 @@
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/KeyPatterns.h>
 #include <Quorvel/KLV/Reader.h>
 #include <Support/Failure.h>

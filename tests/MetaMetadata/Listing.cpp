@@ -5,7 +5,6 @@
 #include <Quorvel/Utils/Text.h>
 #include <Support/Bytes.h>
 
-#include <algorithm>
 #include <set>
 #include <sstream>
 

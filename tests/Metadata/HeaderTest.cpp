@@ -1,6 +1,5 @@
 #include "Header.h"
 
-#include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/LocalElement.h>

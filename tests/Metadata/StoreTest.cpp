@@ -2,7 +2,6 @@
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Listeners/MetadataIndexListener.h>
-#include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Support/Failure.h>

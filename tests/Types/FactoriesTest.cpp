@@ -1,6 +1,5 @@
 #include <Quorvel/ByteCoders/BCDCoder.h>
 #include <Quorvel/ByteCoders/Endian.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/Environment.h>
 #include <Quorvel/Platform/Network.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/XMLUtils/Query.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/XMLUtils/Documents.h>
 #include <Quorvel/XMLUtils/Released.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>

@@ -10,7 +10,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <type_traits>
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
+
 #include <cstdint>
 
 namespace Quorvel::Metadata::Structural {
