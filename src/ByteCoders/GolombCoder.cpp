@@ -1,7 +1,6 @@
 #include <Quorvel/ByteCoders/GolombCoder.h>
 
 #include <Quorvel/DataIO/BitWriter.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Templates/Enforcement.h>
 

@@ -1,7 +1,6 @@
 #include <Quorvel/DataIO/BufferAlignDataSource.h>
 
 #include <Quorvel/DataIO/WaitForBytes.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>

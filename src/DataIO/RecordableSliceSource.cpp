@@ -1,6 +1,5 @@
 #include <Quorvel/DataIO/RecordableSliceSource.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>

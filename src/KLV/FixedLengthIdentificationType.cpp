@@ -1,6 +1,5 @@
 #include <Quorvel/KLV/FixedLengthIdentificationType.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Templates/Enforcement.h>
 

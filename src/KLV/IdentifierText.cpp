@@ -1,6 +1,5 @@
 #include <Quorvel/KLV/IdentifierText.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/FixedLengthIdentificationType.h>
 #include <Quorvel/Templates/Enforcement.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/KLV/Packet.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <limits>

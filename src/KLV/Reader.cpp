@@ -4,6 +4,7 @@
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/DataIO/WaitForBytes.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/AttributeRequiredStatus.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>

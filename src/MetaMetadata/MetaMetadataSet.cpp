@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaElement.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Dotted.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/PropertyMap.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::MetaMetadata {

@@ -1,6 +1,7 @@
 #include <Quorvel/Metadata/Accessors.h>
 
 #include <Quorvel/Metadata/MetadataSetOwner.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::Metadata {
 

@@ -1,7 +1,6 @@
 #include <Quorvel/Metadata/MetadataSet.h>
 
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaElement.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/ForEachValue.h>

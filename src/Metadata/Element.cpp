@@ -2,11 +2,11 @@
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/DataSink.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaElement.h>
 #include <Quorvel/Metadata/MetadataSet.h>
 #include <Quorvel/Metadata/MetadataSetOwner.h>
 #include <Quorvel/Metadata/PartitionDictionary.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 namespace Quorvel::Metadata {

@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/Elements.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Metadata/MetadataSet.h>

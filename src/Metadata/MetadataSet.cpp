@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/MetadataSet.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/Accessors.h>

@@ -1,7 +1,6 @@
 #include <Quorvel/Metadata/MetadataSet.h>
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/KLV/ReadRest.h>

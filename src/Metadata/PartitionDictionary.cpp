@@ -1,7 +1,6 @@
 #include <Quorvel/Metadata/PartitionDictionary.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Dotted.h>
 

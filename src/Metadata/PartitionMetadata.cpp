@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/PartitionMetadata.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/Metadata/DarkParsedGroup.h>
 #include <Quorvel/Metadata/ForEachStrongReference.h>

@@ -1,7 +1,6 @@
 #include <Quorvel/Metadata/PartitionMetadata.h>
 
 #include <Quorvel/DataIO/DataSink.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/MetadataKeys.h>

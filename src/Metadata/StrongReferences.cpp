@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/StrongReferences.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/ForEachStrongReference.h>
 #include <Quorvel/Metadata/MetadataSetOwner.h>
 #include <Quorvel/Metadata/MetadataULs.h>

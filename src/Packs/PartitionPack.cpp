@@ -3,6 +3,7 @@
 #include <Quorvel/KLV/Classification.h>
 #include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Collection.h>
 
 #include <tuple>

@@ -2,6 +2,7 @@
 
 #include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
 #include <iterator>

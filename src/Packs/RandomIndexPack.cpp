@@ -3,6 +3,7 @@
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
 

@@ -1,6 +1,5 @@
 #include <Quorvel/Platform/Allocator.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/ClassAllocation.h>
 

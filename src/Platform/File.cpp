@@ -1,6 +1,5 @@
 #include <Quorvel/Platform/File.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/Environment.h>
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>

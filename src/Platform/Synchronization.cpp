@@ -1,6 +1,5 @@
 #include <Quorvel/Platform/Synchronization.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <atomic>

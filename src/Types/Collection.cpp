@@ -3,7 +3,6 @@
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/DataSink.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/KLV/Value.h>

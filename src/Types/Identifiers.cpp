@@ -1,6 +1,5 @@
 #include <Quorvel/Types/Identifiers.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include <Quorvel/Types/J2K.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/Value.h>
 #include <Quorvel/Templates/Enforcement.h>
 

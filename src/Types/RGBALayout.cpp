@@ -1,6 +1,5 @@
 #include <Quorvel/Types/RGBALayout.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::Types {

@@ -5,6 +5,7 @@
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/KLV/Value.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include <Quorvel/ByteCoders/BERCoder.h>
 #include <Quorvel/DataIO/DataSink.h>
 #include <Quorvel/KLV/Key.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
 

@@ -1,6 +1,5 @@
 #include <Quorvel/Utils/SMPTETimeCode.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SafeCast.h>
 

@@ -1,3 +1,4 @@
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Time.h>
 
 namespace Quorvel::Utils::Time {

@@ -1,9 +1,8 @@
 #include <Quorvel/XMLUtils/Documents.h>
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
-#include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Initializer.h>
 #include <Quorvel/XMLUtils/MemoryLimit.h>

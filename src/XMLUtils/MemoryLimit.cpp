@@ -1,6 +1,5 @@
 #include <Quorvel/XMLUtils/MemoryLimit.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <xercesc/util/PlatformUtils.hpp>

@@ -1,6 +1,5 @@
 #include <Quorvel/XMLUtils/Parser.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Documents.h>
 #include <Quorvel/XMLUtils/Initializer.h>

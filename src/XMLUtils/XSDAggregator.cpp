@@ -1,6 +1,5 @@
 #include <Quorvel/XMLUtils/XSDAggregator.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Path.h>
 #include <Quorvel/XMLUtils/Documents.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/XMLUtils/XmlPal.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Text.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/DataIO/BitSliceReader.h>
 #include <Quorvel/DataIO/BitWriter.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Support/Slices.h>
 

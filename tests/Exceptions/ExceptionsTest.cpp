@@ -1,4 +1,3 @@
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Platform/Allocator.h>
 #include <Quorvel/Templates/Enforcement.h>

@@ -1,6 +1,5 @@
 #include "Fixtures.h"
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Support/Failure.h>

@@ -1,6 +1,5 @@
 #include "Fixtures.h"
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Listeners/MetadataIndexListener.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Templates/Enforcement.h>

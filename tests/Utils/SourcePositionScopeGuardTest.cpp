@@ -1,5 +1,4 @@
 #include <Quorvel/DataIO/RandomAccess.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/SourcePositionScopeGuard.h>
 

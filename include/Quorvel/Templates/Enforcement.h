@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/Text.h>
 
 #include <string>

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/Int128.h>
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <Quorvel/Templates/Enforcement.h>
-
 #include <concepts>
 #include <type_traits>
 #include <utility>

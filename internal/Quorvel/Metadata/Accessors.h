@@ -1,6 +1,5 @@
 #pragma once
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/MetadataSet.h>
 #include <Quorvel/Metadata/MetadataULs.h>

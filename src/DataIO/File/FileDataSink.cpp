@@ -1,7 +1,6 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 
 #include <Quorvel/DataIO/File/FlushOrThrow.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>
 

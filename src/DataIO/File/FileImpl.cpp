@@ -1,6 +1,5 @@
 #include <Quorvel/DataIO/File/FileImpl.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Platform/File.h>
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>

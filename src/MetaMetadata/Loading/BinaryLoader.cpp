@@ -12,6 +12,7 @@
 #include <Quorvel/MetaMetadata/Loading/KeysRegistry.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
 #include <Quorvel/Utils/Dotted.h>
 

@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/Loading/Schema.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/Loading/XSDLoaderUtils.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Query.h>

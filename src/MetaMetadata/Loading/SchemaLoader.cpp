@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/Loading/SchemaLoader.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
 #include <Quorvel/Templates/Enforcement.h>

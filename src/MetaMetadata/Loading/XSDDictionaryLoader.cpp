@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/Loading/SchemaLoader.h>
 #include <Quorvel/Templates/Enforcement.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/Loading/XSDDictionaryLoader2.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MetaMetadata/Loading/XSDLoaderImpl.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/XmlPal.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/MetaMetadata/Loading/XSDLoaderUtils.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/IdentifierKinds.h>
 #include <Quorvel/Types/Values.h>

@@ -9,6 +9,7 @@
 #include <Quorvel/Metadata/Structural/Sequence.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::Metadata::DMS1 {
 

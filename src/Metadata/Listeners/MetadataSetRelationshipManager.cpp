@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/ForEachStrongReference.h>
 #include <Quorvel/Metadata/NestingLimit.h>

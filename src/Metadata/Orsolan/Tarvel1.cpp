@@ -2,6 +2,7 @@
 
 #include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/Structural/ApplicationPlugInObject.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Strings.h>
 #include <Quorvel/Types/UMID.h>
 

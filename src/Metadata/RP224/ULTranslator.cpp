@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/RP224/ULTranslator.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/RP224/TranslatorSingleton.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Parser.h>

@@ -3,6 +3,7 @@
 #include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 // What the table of the structural sets cannot say: links that go by other identifiers than the InstanceUID.
 

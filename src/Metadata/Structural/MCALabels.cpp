@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/Structural/MCALabels.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Structural/DCinemaMCALabels.h>
 #include <Quorvel/Metadata/Structural/IMFCommonAudioLabels.h>
 #include <Quorvel/Templates/Enforcement.h>

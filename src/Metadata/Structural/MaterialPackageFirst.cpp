@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/Structural/MaterialPackageFirst.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/Structural/ExistingPreface.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>

@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>

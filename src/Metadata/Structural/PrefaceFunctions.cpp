@@ -1,6 +1,5 @@
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/ExistingPreface.h>
 #include <Quorvel/Metadata/Structural/Preface.h>

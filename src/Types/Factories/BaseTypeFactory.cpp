@@ -1,6 +1,5 @@
 #include <Quorvel/Types/Factories/BaseTypeFactory.h>
 
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Values.h>
 

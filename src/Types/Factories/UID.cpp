@@ -2,7 +2,6 @@
 
 #include <Quorvel/ByteCoders/BCDCoder.h>
 #include <Quorvel/ByteCoders/Endian.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Initializer.h>
 #include <Quorvel/Platform/Network.h>
 #include <Quorvel/Platform/RandomBytes.h>
