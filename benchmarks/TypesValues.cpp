@@ -45,9 +45,9 @@ void buildThroughFactory(benchmark::State& state, Identifier type)
 
 int const valueBenchmarks = [] {
 #define X(Class, Id)                                                                                                   \
-    if constexpr (Id > Identifiers::Batch) {                                                                           \
-        benchmark::RegisterBenchmark("makeAndFree/" #Class, makeAndFree, static_cast<Identifier>(Id));                 \
-        benchmark::RegisterBenchmark("buildThroughFactory/" #Class, buildThroughFactory, static_cast<Identifier>(Id)); \
+    if constexpr (Identifiers::Id > Identifiers::Batch) {                                                              \
+        benchmark::RegisterBenchmark("makeAndFree/" #Class, makeAndFree, Identifiers::Id);                             \
+        benchmark::RegisterBenchmark("buildThroughFactory/" #Class, buildThroughFactory, Identifiers::Id);             \
     }
     QUORVEL_VALUES(X)
 #undef X

@@ -17,7 +17,7 @@ using Identifiers::Identifier;
 namespace {
 
 constexpr Identifier CLASSES[] = {
-#define X(Class, Id) static_cast<Identifier>(Id),
+#define X(Class, Id) Identifiers::Id,
     QUORVEL_VALUES(X)
 #undef X
 };
@@ -25,7 +25,7 @@ constexpr Identifier CLASSES[] = {
 class ChangingIdentifierVisitor : public Visitors::NonConstVisitor {
 public:
 #define X(Class, Id)                                                                                                   \
-    void visit(Class&) override { identifier = static_cast<Identifier>(Id); }
+    void visit(Class&) override { identifier = Identifiers::Id; }
     QUORVEL_VALUES(X)
 #undef X
     Identifier identifier = Identifiers::Unknown;

@@ -1,47 +1,46 @@
 #pragma once
 
-/// Every value class with the number of its type identifier. The visitors and the value factory are made from this
-/// list.
+/// Every value class with its type identifier. The visitors and the value factory are made from this list.
 #define QUORVEL_VALUES(X)                                                                                              \
-    X(Array, 0)                                                                                                        \
-    X(AUID, 41)                                                                                                        \
-    X(Batch, 1)                                                                                                        \
-    X(Boolean, 2)                                                                                                      \
-    X(DataStream, 3)                                                                                                   \
-    X(Int16, 5)                                                                                                        \
-    X(Int32, 6)                                                                                                        \
-    X(Int64, 7)                                                                                                        \
-    X(Int8, 8)                                                                                                         \
-    X(ISO7String, 9)                                                                                                   \
-    X(ISO8String, 40)                                                                                                  \
-    X(Length, 11)                                                                                                      \
-    X(LocalTag, 12)                                                                                                    \
-    X(Orientation, 33)                                                                                                 \
-    X(Position, 13)                                                                                                    \
-    X(ProductVersion, 14)                                                                                              \
-    X(Rational, 15)                                                                                                    \
-    X(RGBALayout, 34)                                                                                                  \
-    X(SignalStandard, 35)                                                                                              \
-    X(Timestamp, 16)                                                                                                   \
-    X(UInt16, 17)                                                                                                      \
-    X(UInt32, 18)                                                                                                      \
-    X(UInt64, 19)                                                                                                      \
-    X(UInt8, 20)                                                                                                       \
-    X(UMID32, 21)                                                                                                      \
-    X(UMID64, 22)                                                                                                      \
-    X(UniversalLabel, 23)                                                                                              \
-    X(UTF16, 25)                                                                                                       \
-    X(UTF16String, 26)                                                                                                 \
-    X(UTF8String, 42)                                                                                                  \
-    X(UUID, 27)                                                                                                        \
-    X(VersionType, 28)                                                                                                 \
-    X(Unknown, 24)                                                                                                     \
-    X(WeakReference, 30)                                                                                               \
-    X(StrongReference, 29)                                                                                             \
-    X(DataValue, 36)                                                                                                   \
-    X(J2KPictureComponent, 37)                                                                                         \
-    X(J2KCodingStyleDefault, 38)                                                                                       \
-    X(J2KQuantisationDefault, 39)
+    X(Array, Array)                                                                                                    \
+    X(AUID, AUID)                                                                                                      \
+    X(Batch, Batch)                                                                                                    \
+    X(Boolean, Boolean)                                                                                                \
+    X(DataStream, DataStream)                                                                                          \
+    X(Int16, Int16)                                                                                                    \
+    X(Int32, Int32)                                                                                                    \
+    X(Int64, Int64)                                                                                                    \
+    X(Int8, Int8)                                                                                                      \
+    X(ISO7String, ISO7bitCharString)                                                                                   \
+    X(ISO8String, ISO8CharString)                                                                                      \
+    X(Length, Length)                                                                                                  \
+    X(LocalTag, LocalTag)                                                                                              \
+    X(Orientation, Orientation)                                                                                        \
+    X(Position, Position)                                                                                              \
+    X(ProductVersion, ProductVersionType)                                                                              \
+    X(Rational, Rational)                                                                                              \
+    X(RGBALayout, RGBALayout)                                                                                          \
+    X(SignalStandard, SignalStandard)                                                                                  \
+    X(Timestamp, TimestampType)                                                                                        \
+    X(UInt16, UInt16)                                                                                                  \
+    X(UInt32, UInt32)                                                                                                  \
+    X(UInt64, UInt64)                                                                                                  \
+    X(UInt8, UInt8)                                                                                                    \
+    X(UMID32, UMID32)                                                                                                  \
+    X(UMID64, UMID64)                                                                                                  \
+    X(UniversalLabel, UL)                                                                                              \
+    X(UTF16, UTF16)                                                                                                    \
+    X(UTF16String, UTF16CharString)                                                                                    \
+    X(UTF8String, UTF8CharString)                                                                                      \
+    X(UUID, UUID)                                                                                                      \
+    X(VersionType, VersionType)                                                                                        \
+    X(Unknown, Unknown)                                                                                                \
+    X(WeakReference, WeakReference)                                                                                    \
+    X(StrongReference, StrongReference)                                                                                \
+    X(DataValue, DataValue)                                                                                            \
+    X(J2KPictureComponent, J2KPictureComponentType)                                                                    \
+    X(J2KCodingStyleDefault, J2KCodingStyleDefault)                                                                    \
+    X(J2KQuantisationDefault, J2KQuantizationDefault)
 
 namespace Quorvel::Types {
 

@@ -98,7 +98,7 @@ private:
 class GetIdentifierVisitor : public Visitor {
 public:
 #define X(Class, Id)                                                                                                   \
-    void visit(Class const&) override { identifier_ = static_cast<Identifiers::Identifier>(Id); }
+    void visit(Class const&) override { identifier_ = Identifiers::Id; }
     QUORVEL_VALUES(X)
 #undef X
     Identifiers::Identifier identifier() const { return identifier_; }

@@ -57,7 +57,7 @@ BaseTypeFactory::BaseTypeFactory()
                 return std::unique_ptr<Collection>(std::make_unique<T>(value, elementType));
             };
     };
-#define X(Class, Id) add(static_cast<Identifiers::Identifier>(Id), static_cast<Class*>(nullptr));
+#define X(Class, Id) add(Identifiers::Id, static_cast<Class*>(nullptr));
     QUORVEL_VALUES(X)
 #undef X
     // They have no class of their own; this one keeps all their bytes.

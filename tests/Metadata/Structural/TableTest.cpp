@@ -27,7 +27,7 @@ template <typename Value>
 constexpr Identifier TYPE = Types::Identifiers::Unknown;
 #define X(Class, Id)                                                                                                   \
     template <>                                                                                                        \
-    [[maybe_unused]] constexpr Identifier TYPE<Types::Class> = static_cast<Identifier>(Id);
+    [[maybe_unused]] constexpr Identifier TYPE<Types::Class> = Types::Identifiers::Id;
 QUORVEL_VALUES(X)
 #undef X
 
