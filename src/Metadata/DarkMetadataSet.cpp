@@ -1,8 +1,8 @@
 #include <Quorvel/Metadata/DarkMetadataSet.h>
 
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
-#include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/KLV/ReadRest.h>
 
 #include <algorithm>
@@ -46,7 +46,7 @@ void DarkMetadataSet::value(std::unique_ptr<DataIO::Slice> value)
 
 void DarkMetadataSet::serialize(DataIO::DataSink& sink) const
 {
-    KLV::PackBuffer packet(key_, berLength_, value_->size());
+    KLV::PacketBuffer packet(key_, berLength_, value_->size());
     packet.write(value_->data(), value_->size());
     packet.writeTo(sink);
 }

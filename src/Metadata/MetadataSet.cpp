@@ -1,6 +1,6 @@
 #include <Quorvel/Metadata/MetadataSet.h>
 
-#include <Quorvel/KLV/PackBuffer.h>
+#include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/ElementAccess.h>
@@ -135,7 +135,7 @@ std::uint64_t MetadataSet::serializedSize(bool withInvalid) const
 
 void MetadataSet::serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const
 {
-    KLV::PackBuffer packet(key_, berLength_, contentSize(withInvalid));
+    KLV::PacketBuffer packet(key_, berLength_, contentSize(withInvalid));
     forEachValue(*this, withInvalid,
         [&](Element const& element) { element.serialize(packet, dictionary, key_.lengthFieldLength()); });
     packet.writeTo(sink);

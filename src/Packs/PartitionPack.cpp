@@ -1,8 +1,8 @@
 #include <Quorvel/Packs/PartitionPack.h>
 
 #include <Quorvel/KLV/Classification.h>
-#include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Collection.h>
 
@@ -85,7 +85,7 @@ std::uint64_t PartitionPack::serializedSize() const
 
 void PartitionPack::serialize(DataIO::DataSink& sink) const
 {
-    KLV::PackBuffer buffer(key_, berLength_, FIXED_SIZE + essenceContainers_->serializedSize());
+    KLV::PacketBuffer buffer(key_, berLength_, FIXED_SIZE + essenceContainers_->serializedSize());
     std::apply([&](auto... number) { (buffer.writeNumber(number), ...); }, numbers(*this));
     operationalPattern_.serialize(buffer);
     essenceContainers_->serialize(buffer);

@@ -1,7 +1,7 @@
 #include <Quorvel/Packs/PrimerPack.h>
 
-#include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -90,7 +90,7 @@ std::uint64_t PrimerPack::serializedSize() const
 
 void PrimerPack::serialize(DataIO::DataSink& sink) const
 {
-    KLV::PackBuffer buffer(key(), berLength_, HEADER_SIZE + sizeof(Item) * labels_.size());
+    KLV::PacketBuffer buffer(key(), berLength_, HEADER_SIZE + sizeof(Item) * labels_.size());
     buffer.writeNumber(count());
     buffer.writeNumber(std::uint32_t{sizeof(Item)});
     for (auto const& [tag, label] : labels_) {

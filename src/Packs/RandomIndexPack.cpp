@@ -1,8 +1,8 @@
 #include <Quorvel/Packs/RandomIndexPack.h>
 
 #include <Quorvel/Exceptions/InvalidLength.h>
-#include <Quorvel/KLV/PackBuffer.h>
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -63,7 +63,7 @@ std::uint64_t RandomIndexPack::serializedSize() const { return sizeof RIP_KEY + 
 
 void RandomIndexPack::serialize(DataIO::DataSink& sink) const
 {
-    KLV::PackBuffer buffer(key(), berLength_, valueLength());
+    KLV::PacketBuffer buffer(key(), berLength_, valueLength());
     for (auto const& [byteOffset, bodySID] : sids_) {
         buffer.writeNumber(bodySID);
         buffer.writeNumber(byteOffset);

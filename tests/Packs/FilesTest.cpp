@@ -2,7 +2,7 @@
 #include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/KeyPatterns.h>
 #include <Quorvel/KLV/LocalElement.h>
-#include <Quorvel/KLV/PackBuffer.h>
+#include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/Packs/PartitionPack.h>
 #include <Quorvel/Packs/PrimerPack.h>
@@ -32,7 +32,7 @@ void copy(KLV::Packet& packet, DataIO::DataSink& sink)
         return PartitionPack(packet).serialize(sink);
     if (isRandomIndexPack(packet.key()))
         return RandomIndexPack(packet).serialize(sink);
-    KLV::PackBuffer buffer(packet.key(), packet.berLength(), packet.length());
+    KLV::PacketBuffer buffer(packet.key(), packet.berLength(), packet.length());
     Bytes const value = KLV::readRest(packet.value());
     buffer.write(value.data(), value.size());
     buffer.writeTo(sink);
@@ -106,7 +106,7 @@ Bytes smallFile()
         .serialize(file);
     primer.serialize(file);
     Bytes const items = {0x3C, 0x0A, 0, 4, 1, 2, 3, 4, 0x3C, 0x0B, 0, 2, 5, 6};
-    KLV::PackBuffer set(KLV::Key(KLV::INDEXTABLE_SEGMENT_KEY), 4, items.size());
+    KLV::PacketBuffer set(KLV::Key(KLV::INDEXTABLE_SEGMENT_KEY), 4, items.size());
     set.write(items.data(), items.size());
     set.writeTo(file);
     Utils::writeFillKLV(file, 30, 4);

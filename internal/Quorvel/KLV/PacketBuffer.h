@@ -9,9 +9,9 @@ namespace Quorvel::KLV {
 
 /// A packet that is being put together. It reaches its sink in one write, or not at all when its length does not fit
 /// its length field.
-class PackBuffer final : public DataIO::Memory::MemoryDataSink {
+class PacketBuffer final : public DataIO::Memory::MemoryDataSink {
 public:
-    PackBuffer(Key const& key, std::uint8_t berLength, std::uint64_t valueLength)
+    PacketBuffer(Key const& key, std::uint8_t berLength, std::uint64_t valueLength)
         : MemoryDataSink(std::uint64_t{key.size()} + berLength + valueLength)
     {
         std::uint8_t field[ByteCoders::MAX_BER_SIZE];
