@@ -77,6 +77,16 @@ TEST_F(RelationshipManager, KnowsNoReferencesThatOthersHaveRefused)
     EXPECT_TRUE(manager_->canDeleteMetadataSet(other_));
 }
 
+TEST_F(RelationshipManager, RemembersAReferenceThatIsListedTwice)
+{
+    own(parent_, child_);
+    auto& children = elementOf<ArrayReferenceElement>(parent_, CHILDREN);
+    children.remove(0);
+    EXPECT_FALSE(manager_->canDeleteMetadataSet(child_));
+    children.remove(0);
+    EXPECT_TRUE(manager_->canDeleteMetadataSet(child_));
+}
+
 TEST_F(RelationshipManager, KeepsSetsThatOthersReferTo)
 {
     auto const removeParent = [&] { metadata_->removeMetadataSet(*parent_->instanceUID()); };

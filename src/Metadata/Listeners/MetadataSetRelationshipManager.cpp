@@ -30,6 +30,16 @@ void forEachReference(Types::BaseType const& value, F f)
     }
 }
 
+/// Whether a list has a reference twice, as damaged ones do: its element still refers to the set when one of them goes.
+bool isListedAgain(Types::Collection const& list, unsigned int index)
+{
+    auto const* const reference = dynamic_cast<Types::Reference const*>(&list.at(index));
+    for (std::uint32_t i = 0; reference && i < list.size(); ++i)
+        if (i != index && static_cast<Types::Reference const&>(list.at(i)).uuid() == reference->uuid())
+            return true;
+    return false;
+}
+
 /// Takes the references to a set out of an element, whether the dictionary allows that or not.
 void clearReferences(Element& element, Types::UUID const& identity)
 {
@@ -98,7 +108,7 @@ void MetadataSetRelationshipManager::updatedElementCollection(MetadataSet& set, 
 {
     if (item)
         addedElement(set, metaElement, element, *item);
-    else if (index < collection.size())
+    else if (index < collection.size() && !isListedAgain(collection, index))
         removedElement(set, metaElement, element, collection.at(index));
 }
 
