@@ -85,8 +85,9 @@ private:
     // Each leaves the value that the copy of the element has, or none.
     void visit(SimpleElement const& element) override
     {
-        if (isInstanceUID(element)) // of a set without a class
-            value_ = std::make_unique<UUID>(identities_.at(*element.metadataSet().instanceUID()));
+        UUID const* const identity = element.metadataSet().instanceUID();
+        if (identity && isInstanceUID(element)) // of a set without a class
+            value_ = std::make_unique<UUID>(identities_.at(*identity));
         else
             value_ = element.value()->clone();
     }

@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
 #include <Quorvel/MetaMetadata/MetaElements.h>
+#include <Quorvel/Metadata/DarkParsedGroup.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Support/Failure.h>
 
@@ -101,6 +102,18 @@ TEST_F(Cloning, GivesSetsWithoutAnOwnerAnIdentity)
     MetadataSet const set(key(2), source_->partitionDictionary()->dictionary()->find(key(2)), nullptr);
     EXPECT_EQ(failureOf([&] { set.clone(true, nullptr); }).substr(0, 3), L"16 ");
     EXPECT_TRUE(set.clone(true, target_.get())->instanceUID());
+}
+
+TEST_F(Cloning, CopiesAnInstanceUIDThatIsNone)
+{
+    MetaMetadata::MetaSimpleElement const declaration(MetadataULs::instanceUID(), Types::Identifiers::UInt32);
+    DarkParsedGroup set(key(9), target_.get());
+    Element* const element =
+        set.createInvalidElement(Element::Attribute(new MetaMetadata::MisplacedAttribute(declaration)));
+    dynamic_cast<SimpleElement&>(*element).set(number(7));
+    MetadataSet const* const copy = set.clone(false, nullptr);
+    ASSERT_EQ(copy->invalidSize(), 1u);
+    EXPECT_EQ(dynamic_cast<SimpleElement const&>(*copy->invalidBegin()[0]).value()->rawBuffer()[3], 7);
 }
 
 /// What the tag of an invalid element stands for in the header metadata that has the element; null when nothing.
