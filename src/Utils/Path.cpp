@@ -15,7 +15,7 @@ std::wstring normalizePathSeparator(std::wstring const& path)
 
 std::wstring normalizePath(std::wstring const& path)
 {
-    std::wstring rest = normalizePathSeparator(path);
+    std::wstring const text = normalizePathSeparator(path);
     std::vector<std::wstring> components;
     auto const goUp = [&components] {
         while (components.size() > 1 && components.back().empty()) // a//.. is a/..
@@ -25,9 +25,9 @@ std::wstring normalizePath(std::wstring const& path)
         else if (!components.back().empty()) // else it is the root, which has nothing above it
             components.pop_back();
     };
-    while (!rest.empty()) {
-        std::wstring const component = rest.substr(0, rest.find(L'/'));
-        rest.erase(0, component.size() + 1);
+    for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find(L'/', start), text.size());
+        std::wstring const component = text.substr(start, end - start);
         if (component == L"..")
             goUp();
         else if (component != L".")
