@@ -12,10 +12,7 @@ void setValue(MetadataSet& set, Types::UniversalLabel const& label, Types::Simpl
 
 MetadataSet* findSet(MetadataSet const& set, Types::UniversalLabel const& label, Types::SimpleDataType const& value)
 {
-    if (!set.owner())
-        return nullptr;
-    auto const found = set.owner()->find(label, value);
-    return found.empty() ? nullptr : found.front();
+    return set.owner() ? set.owner()->findFirst(label, value) : nullptr;
 }
 
 void setReference(MetadataSet& set, Types::UniversalLabel const& label, MetadataSet const* target)

@@ -201,6 +201,11 @@ std::vector<MetadataSet*> PartitionMetadata::find(
     return index_->find(label, value);
 }
 
+MetadataSet* PartitionMetadata::findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
+{
+    return index_->findFirst(label, value);
+}
+
 std::uint32_t PartitionMetadata::parentSets(MetadataSet const* child, std::vector<MetadataSet const*>& parents) const
 {
     return appendParents(sets_, child->instanceUID(), parents);

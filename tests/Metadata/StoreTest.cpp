@@ -83,6 +83,23 @@ TEST_F(Store, FindsSetsAmongManyWhileOthersGo)
         EXPECT_EQ(find(identities[i]).size(), i % 3 ? 0u : 1u);
 }
 
+TEST_F(Store, StaysQuickWhenAllSetsHaveOneIdentity)
+{
+    MetadataSet* const first = add();
+    Types::UUID const identity = *first->instanceUID();
+    std::vector<SimpleElement*> identities;
+    for (int i = 0; i < 100'000; ++i) {
+        identities.push_back(&elementOf<SimpleElement>(add(2), MetadataULs::instanceUID()));
+        identities.back()->set(identity.clone());
+    }
+    while (!identities.empty()) {
+        ASSERT_EQ(metadata_->findFirst(MetadataULs::instanceUID(), identity), first);
+        identities.back()->set(nullptr);
+        identities.pop_back();
+    }
+    EXPECT_THAT(find(identity), ElementsAre(first));
+}
+
 TEST_F(Store, TellsListenersOfSets)
 {
     auto const recorder = record();

@@ -21,6 +21,12 @@ public:
     /// The sets whose property has that value, as far as the owner keeps an index of the property.
     virtual std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const = 0;
+    /// The first of these sets, or null: in damaged files there may be very many.
+    virtual MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
+    {
+        auto const found = find(label, value);
+        return found.empty() ? nullptr : found.front();
+    }
     virtual PartitionDictionary* partitionDictionary() = 0;
     virtual PartitionDictionary const* partitionDictionary() const = 0;
 

@@ -60,6 +60,7 @@ public:
     std::vector<MetadataSet*> find(KLV::Key const& key) const;
     std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
+    MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
     /// Appends each set as often as it refers to the child as its owner; returns how many that are.
     std::uint32_t parentSets(MetadataSet const* child, std::vector<MetadataSet const*>& parents) const;
     std::uint32_t parentSets(MetadataSet* child, std::vector<MetadataSet*>& parents) const;

@@ -84,7 +84,7 @@ void BaseMetadataIndexListener::SetsByValue::add(std::string_view value, Metadat
         grow();
     std::size_t const place = placeOf(value);
     if (first_[place]) {
-        further_.emplace(value, &set);
+        addFurther(value, set);
     } else {
         put(place, value, &set);
         ++count_;
@@ -96,18 +96,34 @@ void BaseMetadataIndexListener::SetsByValue::remove(std::string_view value, Meta
     std::size_t const place = placeOf(value);
     if (!first_[place])
         return;
-    auto further = further_.lower_bound(value); // equal_range would walk over them all
-    auto const isThere = [&] { return further != further_.end() && further->first == value; };
-    if (first_[place] == &set) {
-        if (!isThere())
-            return clear(place);
-        first_[place] = further->second;
-    } else {
-        while (isThere() && further->second != &set) // mostly the first, as sets go in the order in which they came
-            ++further;
+    if (first_[place] != &set)
+        return removeFurther(value, set);
+    auto const next = further_.lower_bound(value); // equal_range would walk over them all
+    if (next == further_.end() || next->first != value)
+        return clear(place);
+    first_[place] = next->second;
+    removeFurther(value, *next->second);
+}
+
+void BaseMetadataIndexListener::SetsByValue::addFurther(std::string_view value, MetadataSet& set)
+{
+    auto const entry = further_.emplace(value, &set);
+    try {
+        furtherBySet_.emplace(std::pair(&set, std::string_view(entry->first)), entry);
+    } catch (...) {
+        further_.erase(entry);
+        throw;
     }
-    if (isThere())
-        further_.erase(further);
+}
+
+void BaseMetadataIndexListener::SetsByValue::removeFurther(std::string_view value, MetadataSet const& set)
+{
+    auto const found = furtherBySet_.lower_bound({&set, value}); // of equal entries the first
+    if (found == furtherBySet_.end() || found->first != std::pair(&set, value))
+        return;
+    auto const entry = found->second;
+    furtherBySet_.erase(found); // its key ends with the entry
+    further_.erase(entry);
 }
 
 std::vector<MetadataSet*> BaseMetadataIndexListener::SetsByValue::find(std::string_view value) const
@@ -153,8 +169,22 @@ void BaseMetadataIndexListener::removedElement(
 std::vector<MetadataSet*> BaseMetadataIndexListener::find(
     Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
 {
+    SetsByValue const* const sets = indexFor(label, value);
+    return sets ? sets->find(bytesOf(value)) : std::vector<MetadataSet*>();
+}
+
+MetadataSet* BaseMetadataIndexListener::findFirst(
+    Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
+{
+    SetsByValue const* const sets = indexFor(label, value);
+    return sets ? sets->findFirst(bytesOf(value)) : nullptr;
+}
+
+BaseMetadataIndexListener::SetsByValue const* BaseMetadataIndexListener::indexFor(
+    Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
+{
     auto const found = index_.find({label, value.serializedSize()});
-    return found == index_.end() ? std::vector<MetadataSet*>() : found->second.find(bytesOf(value));
+    return found == index_.end() ? nullptr : &found->second;
 }
 
 } // namespace Quorvel::Metadata::Listeners

@@ -26,6 +26,12 @@ public:
     /// The sets whose property has a value of the same bytes, whatever its type, in the order in which they got it.
     virtual std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const = 0;
+    /// The first of these sets, or null.
+    virtual MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
+    {
+        auto const found = find(label, value);
+        return found.empty() ? nullptr : found.front();
+    }
     /// Whether sets can be found by this property.
     virtual bool isTarget(Types::UniversalLabel const& label) const = 0;
 };
@@ -43,6 +49,7 @@ public:
 
     std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
+    MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
 
 private:
     /// The sets by the value that one of their properties has, equal values in the order in which the sets got them.
@@ -52,12 +59,19 @@ private:
     public:
         /// The capacity is a power of two.
         explicit SetsByValue(std::size_t valueSize, std::size_t capacity = 4);
+        SetsByValue(SetsByValue const&) = delete;
+        SetsByValue& operator=(SetsByValue const&) = delete;
 
         void add(std::string_view value, MetadataSet& set);
         void remove(std::string_view value, MetadataSet const& set);
         std::vector<MetadataSet*> find(std::string_view value) const;
+        MetadataSet* findFirst(std::string_view value) const { return first_[placeOf(value)]; }
 
     private:
+        using Further = std::multimap<std::string, MetadataSet*, std::less<>>;
+
+        void addFurther(std::string_view value, MetadataSet& set);
+        void removeFurther(std::string_view value, MetadataSet const& set);
         void grow();
         std::size_t next(std::size_t place) const { return (place + 1) & (first_.size() - 1); }
         /// Where the value is or, when it is nowhere, would be put.
@@ -71,8 +85,12 @@ private:
         // Most values are identities, which only one set has.
         std::vector<MetadataSet*> first_; // null where there is no value
         std::vector<char> values_;
-        std::multimap<std::string, MetadataSet*, std::less<>> further_;
+        Further further_;
+        // Where these are, as a damaged file may have very many sets with one value.
+        std::multimap<std::pair<MetadataSet const*, std::string_view>, Further::iterator> furtherBySet_;
     };
+
+    SetsByValue const* indexFor(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const;
 
     std::map<std::pair<Types::UniversalLabel, std::size_t>, SetsByValue> index_; // by label and size of the values
 };
