@@ -41,6 +41,13 @@ public:
         value = ByteCoders::loadLittleEndian<T>(readAligned(sizeof(T))->data());
     }
 
+    /// Tells whether `size` more bytes really come, and consumes none. Unlike endOfStream() it asks the source for them
+    /// (for `wish` bytes, if that is more), because a demultiplexer's output learns of its end only from a read.
+    bool hasData(std::uint64_t size = 1, std::uint64_t wish = 0)
+    {
+        return lookAhead(size, wish > size ? wish : size).size() >= size;
+    }
+
     /// Put bytes back, to be read next. The chain is left empty.
     void unget(std::unique_ptr<Slice> slice) { cache_.push_front(std::move(slice)); }
     void unget(Chain& chain) { cache_.push_front(chain); }
