@@ -51,6 +51,20 @@ void BitSliceReader::readBits(unsigned int count, unsigned char* out)
     }
 }
 
+std::uint64_t BitSliceReader::readUnsigned(unsigned int count)
+{
+    std::uint64_t value = 0;
+    while (count > 0) {
+        if (bitsUsed_ == 8)
+            loadByte();
+        unsigned int const step = std::min(count, 8 - bitsUsed_);
+        value = value << step | (current_ << bitsUsed_ & 0xFFu) >> (8 - step);
+        bitsUsed_ += step;
+        count -= step;
+    }
+    return value;
+}
+
 void BitSliceReader::peekBits(unsigned int count, unsigned char* out) const
 {
     auto& self = const_cast<BitSliceReader&>(*this);

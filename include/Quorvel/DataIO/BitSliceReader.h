@@ -16,6 +16,8 @@ public:
 
     /// Reads `count` modulo 256 bits. The first becomes the top bit of `out`; the rest of the last byte becomes 0.
     void readBits(unsigned int count, unsigned char* out);
+    /// Reads `count` bits, at most 64, as an unsigned number. No bits give 0.
+    std::uint64_t readUnsigned(unsigned int count);
     /// As readBits, but the reader stays where it is. Both this and the read that follows show the bytes to
     /// discardEmulationPreventionByte, so a subclass that keeps a state there must not peek.
     void peekBits(unsigned int count, unsigned char* out) const;
