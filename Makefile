@@ -1,10 +1,11 @@
-# Everything a newcomer needs: `make test`, `make example`, `make bench`.
+# Everything a newcomer needs: `make test`, `make example`, `make bench`, `make fuzz`.
 # Each target first installs what the machine lacks and then builds only what changed.
 
 JOBS ?= $(shell scripts/jobs)
+FUZZ_SECONDS ?= 300
 SAMPLE := tests/data/op1a-mpeg2-pcm.mxf
 
-.PHONY: test sanitize example bench format check-format setup clean
+.PHONY: test sanitize example bench fuzz format check-format setup clean
 
 test: setup
 	cmake --preset release
@@ -16,15 +17,21 @@ sanitize: setup
 	cmake --build --preset sanitizers -j $(JOBS)
 	ctest --preset sanitizers -j $(JOBS)
 
-example: setup
+example:
+	@scripts/setup --without-tools
 	cmake --preset release
 	cmake --build --preset release -j $(JOBS) --target inspect
 	build/release/examples/inspect $(SAMPLE)
 
 bench: setup
 	cmake --preset release
-	cmake --build --preset release -j $(JOBS) --target benchmarks
+	cmake --build --preset release -j $(JOBS) --target benchmarks examples/all
 	build/release/benchmarks/benchmarks $(BENCH_ARGS)
+
+fuzz: setup
+	cmake --preset sanitizers
+	cmake --build --preset sanitizers -j $(JOBS) --target fuzzer
+	JOBS=$(JOBS) scripts/fuzz $(FUZZ_SECONDS) $(FUZZ_TARGETS)
 
 format: setup
 	git ls-files '*.h' '*.cpp' | xargs clang-format -i

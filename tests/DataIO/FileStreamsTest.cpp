@@ -141,7 +141,7 @@ TEST(FileStreams, NameTheFileTheyCannotOpen)
 {
     Tests::TemporaryFolder const folder;
     std::wstring const path = folder / L"missing";
-    std::wstring const expected = L"26 file_ != 0: Error opening: '" + path + L"'. No such file or directory";
+    std::wstring const expected = L"IOError: file_ != 0: Error opening: '" + path + L"'. No such file or directory";
     EXPECT_EQ(failureOf([&] { FileDataSource(path.c_str(), -1); }), expected);
     EXPECT_EQ(failureOf([&] { FileDataSink(path.c_str(), true, -1); }), expected);
 }
@@ -150,7 +150,7 @@ TEST(FileDataSource, ReportsWhatItCannotRead)
 {
     FileDataSource folder(L"/", -1); // opens, and has a size
     std::uint8_t byte;
-    EXPECT_EQ(failureOf([&] { folder.read(&byte, 1); }), L"26 Error reading from file. Is a directory");
+    EXPECT_EQ(failureOf([&] { folder.read(&byte, 1); }), L"IOError: Error reading from file. Is a directory");
     EXPECT_EQ(folder.absoluteOffset(), 0u);
 }
 
@@ -159,7 +159,7 @@ TEST(FileDataSink, ReportsWhatItCannotWrite)
     FileDataSink full(L"/dev/full", false, 0);
     std::uint8_t const byte = 0;
     EXPECT_EQ(failureOf([&] { full.write(&byte, 1); }),
-        L"26 writeResult == howMuch: Error writing to file. No space left on device");
+        L"IOError: writeResult == howMuch: Error writing to file. No space left on device");
 }
 
 TEST(FileSliceSource, KeepsToItsBounds)

@@ -48,7 +48,7 @@ TEST(MemoryDataSink, HandsOutWhatWasWritten)
 
 TEST(MemoryDataSink, RefusesWhatPassesItsLimit)
 {
-    auto const* const expected = L"26 Type size exceeded when converting from unsigned value.";
+    auto const* const expected = L"IOError: Type size exceeded when converting from unsigned value.";
     std::uint8_t const byte = 1;
     MemoryDataSink sink;
     sink.write(&byte, 1);

@@ -61,7 +61,7 @@ TEST(SliceReader, ReadAlignedLosesNothingWhenItFails)
     }
     SliceReader atEnd(pieces({}));
     EXPECT_EQ(Tests::failureOf([&] { atEnd.readAligned(1); }),
-        L"30 !this -> eof (): Not enough data to read from the source");
+        L"NotEnoughData: !this -> eof (): Not enough data to read from the source");
 }
 
 TEST(SliceReader, ReadsIntoChains)

@@ -125,9 +125,9 @@ TEST(BufferAlignDataSource, RefusesBuffersThatAreTooSmall)
         unsigned int alignment, bufferSize;
         wchar_t const* message;
     } const cases[] = {
-        {0, 10, L"16 align_ > 0: Alignment must be higher than zero"},
-        {4, 0, L"16 align_ == 1: Alignment must be one if no buffer."},
-        {512, 510, L"16 align_ - 1 <= bufferSize: Alignment size must be smaller than buffer size."},
+        {0, 10, L"InvalidValue: align_ > 0: Alignment must be higher than zero"},
+        {4, 0, L"InvalidValue: align_ == 1: Alignment must be one if no buffer."},
+        {512, 510, L"InvalidValue: align_ - 1 <= bufferSize: Alignment size must be smaller than buffer size."},
     };
     Media media(0);
     for (auto const& expected : cases)

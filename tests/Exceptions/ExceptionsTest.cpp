@@ -46,7 +46,7 @@ TEST(Exceptions, EnforcementJoinsConditionAndMessage)
     auto const check = [&](int result) { QUORVEL_ENFORCE(IOError, result == 0, "res == 0", message()); };
     check(0);
     EXPECT_EQ(evaluations, 0);
-    EXPECT_EQ(failureOf([&] { check(1); }), L"26 res == 0: Failed");
+    EXPECT_EQ(failureOf([&] { check(1); }), L"IOError: res == 0: Failed");
 }
 
 TEST(Exceptions, InvalidLengthKeepsTheBytesRead)
@@ -65,11 +65,11 @@ TEST(Exceptions, SafeCastRefusesWhatDoesNotFit)
     using Quorvel::Templates::safeCast;
     EXPECT_EQ((safeCast<std::int8_t, InvalidValue>(-128)), -128);
     EXPECT_EQ(failureOf([] { safeCast<std::uint8_t, InvalidValue>(256u); }),
-        L"16 Type size exceeded when converting from unsigned value.");
+        L"InvalidValue: Type size exceeded when converting from unsigned value.");
     EXPECT_EQ(failureOf([] { safeCast<std::int8_t, InvalidValue>(128); }),
-        L"16 Type size exceeded when converting between signed types.");
+        L"InvalidValue: Type size exceeded when converting between signed types.");
     EXPECT_EQ(failureOf([] { safeCast<std::uint64_t, InvalidValue>(-1); }),
-        L"16 Type size exceeded when converting signed to unsigned value.");
+        L"InvalidValue: Type size exceeded when converting signed to unsigned value.");
 }
 
 TEST(Allocator, AsksTheHandlerUntilItGivesUp)
@@ -83,7 +83,7 @@ TEST(Allocator, AsksTheHandlerUntilItGivesUp)
     EXPECT_EQ(__set_malloc_handler(handler), nullptr);
     std::size_t const tooMuch = std::numeric_limits<std::ptrdiff_t>::max();
     EXPECT_EQ(failureOf([=] { Quorvel::Platform::malloc_alloc::allocate(tooMuch); }),
-        L"2 Failed to allocate 9223372036854775807 bytes.");
+        L"BadAlloc: Failed to allocate 9223372036854775807 bytes.");
     EXPECT_EQ(calls, 3);
 }
 

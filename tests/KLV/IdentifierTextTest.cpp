@@ -6,6 +6,7 @@
 #include <Quorvel/Types/UMID.h>
 #include <Quorvel/Types/UUID.h>
 #include <Quorvel/Types/UniversalLabel.h>
+#include <Support/Failure.h>
 
 #include <gtest/gtest.h>
 
@@ -26,7 +27,7 @@ std::wstring reread(wchar_t const* text, Form form)
     try {
         return Identifier(text, form).toString(form);
     } catch (Exceptions::BaseException const& failure) {
-        return std::to_wstring(failure.errorCode()) + L" " + failure.message();
+        return Tests::classOf(failure) + L": " + failure.message();
     }
 }
 
@@ -109,26 +110,28 @@ TEST(IdentifierText, ReadsLooselyWhereItMay)
 
 TEST(IdentifierText, RefusesWhatDoesNotFit)
 {
-    std::wstring const notEnough = L"39 Not enough data";
+    std::wstring const notEnough = L"InvalidLength: Not enough data";
     struct {
         std::wstring result;
         std::wstring expected;
     } const cases[] = {
         {reread<LocalTag>(L"3c.0", DOTTED_HEXADECIMAL_REPRESENTATION), notEnough},
         {reread<LocalTag>(L"3c.0g", DOTTED_HEXADECIMAL_REPRESENTATION),
-            L"35 Label contains non Hexadecimal characters"},
+            L"InvalidLabel: Label contains non Hexadecimal characters"},
         {reread<LocalTag>(L"0X3c0a", PLAIN_HEXADECIMAL_REPRESENTATION),
-            L"35 Expecting 0x in the start of the plain hexadecimal string representation"},
+            L"InvalidLabel: Expecting 0x in the start of the plain hexadecimal string representation"},
         {reread<UUID>(L"6ba7b81009dad-11d1-80b4-00c04fd430c8", RFC4122_REPRESENTATION),
-            L"35 Expected a separator that is not an hexadecimal character"},
+            L"InvalidLabel: Expected a separator that is not an hexadecimal character"},
         {reread<UUID>(L"urn:", URN_REPRESENTATION), notEnough},
         {reread<KLV::Key>(L"1.3.52.2", OID_REPRESENTATION), notEnough},
-        {reread<KLV::Key>(L"1.2.52.2.1", OID_REPRESENTATION), L"35 OID contains initial values not according to type"},
-        {reread<KLV::Key>(L"1.3.52.2.4294967297", OID_REPRESENTATION), L"35 OID contains values not in [0 - 255]."},
+        {reread<KLV::Key>(L"1.2.52.2.1", OID_REPRESENTATION),
+            L"InvalidLabel: OID contains initial values not according to type"},
+        {reread<KLV::Key>(L"1.3.52.2.4294967297", OID_REPRESENTATION),
+            L"InvalidLabel: OID contains values not in [0 - 255]."},
         {reread<KLV::Key>(L"1.3.52.2.1.1.1.1.1.1.1.1.1.1.1.1", OID_REPRESENTATION),
-            L"39 OID contains more elements than expected"},
+            L"InvalidLength: OID contains more elements than expected"},
         {reread<UUID>(L"", OID_REPRESENTATION),
-            L"8 Don't know how to initialize UUID in the given string representation format"},
+            L"InvalidFormat: Don't know how to initialize UUID in the given string representation format"},
     };
     for (auto const& [result, expected] : cases)
         EXPECT_EQ(result, expected);

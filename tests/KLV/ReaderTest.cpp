@@ -45,7 +45,7 @@ std::wstring firstPacket(Bytes const& bytes, std::uint64_t maxSkip)
 TEST(Reader, FindsTheNextPacket)
 {
     Bytes const zeros(8);
-    std::wstring const ended = L"30 Not enough data";
+    std::wstring const ended = L"NotEnoughData: Not enough data";
     Bytes const almostKey = {0x06, 0x0E, 0x06, 0x0E, 0x2B};
     struct {
         Bytes bytes;
@@ -54,13 +54,15 @@ TEST(Reader, FindsTheNextPacket)
     } const cases[] = {
         {withKey({}, 2, {5}), 0, L"0@0+5"},
         {withKey({}, 2, {0x83, 0, 1, 0}), 0, L"0@0+256"},
-        {withKey({}, 2, Bytes(9, 0xFF)), 0, L"8 Invalid BER size: 0xff"},
+        {withKey({}, 2, Bytes(9, 0xFF)), 0, L"InvalidFormat: Invalid BER size: 0xff"},
         {withKey({}, 2, {0x88, 255, 255, 255, 255, 255, 255, 255, 255}), 0, L"0@0+18446744073709551615"},
         {withKey({}, 2, Bytes(11, 0x8A)), 0,
-            L"8 berLength <= 9: Invalid BER length. Please refer to S377M, heading 5.3.4 for more details."},
+            L"InvalidFormat: berLength <= 9: Invalid BER length. Please refer to S377M, heading 5.3.4 for more "
+            L"details."},
         {withKey(zeros, 2, {5}), 8, L"8@8+5"},
         {withKey(zeros, 2, {5}), 7,
-            L"24 Exceeded maximum bytes to skip before finding a key. Started to search at 0x0 Skipped 0x8 current "
+            L"KeyNotFound: Exceeded maximum bytes to skip before finding a key. Started to search at 0x0 Skipped 0x8 "
+            L"current "
             L"position: 0xd"},
         {withKey(almostKey, 2, {5}), 100, L"5@5+5"},
         {withKey({}, 0, {5}), 0, L"0@0+5"},
@@ -128,7 +130,8 @@ TEST(Reader, WaitsForASourceThatGrows)
     Reader reader(source);
     std::uint64_t skipped = 0;
     EXPECT_EQ(reader.nextKLV(skipped, 0)->length(), 4u);
-    EXPECT_EQ(failureOf([&] { reader.nextKLV(skipped, 0); }), L"30 Not enough data"); // complete, one byte short
+    EXPECT_EQ(
+        failureOf([&] { reader.nextKLV(skipped, 0); }), L"NotEnoughData: Not enough data"); // complete, one byte short
 }
 
 } // namespace

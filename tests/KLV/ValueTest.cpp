@@ -25,7 +25,7 @@ namespace {
 using Bytes = std::vector<std::uint8_t>;
 
 constexpr std::uint64_t MAXIMUM = std::numeric_limits<std::uint64_t>::max();
-std::wstring const TOO_SHORT = L"39 Invalid data size in Value";
+std::wstring const TOO_SHORT = L"InvalidLength: Invalid data size in Value";
 
 /// 0, 1, 2, ...
 Bytes counting(std::size_t size)
@@ -183,7 +183,7 @@ TEST(Packet, NeedsASource)
 {
     Templates::SharedPtr<DataIO::DataSource> const none;
     EXPECT_EQ(failureOf([&] { Packet(Key(INDEXTABLE_SEGMENT_KEY), 4, 100, none, 0); }),
-        L"16 ownedDataSource_.get () != nullptr: Null DataSource was passed to the constructor");
+        L"InvalidValue: ownedDataSource_.get () != nullptr: Null DataSource was passed to the constructor");
 }
 
 TEST(LocalElement, ReadsItemAfterItem)

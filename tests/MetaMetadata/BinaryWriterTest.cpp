@@ -129,7 +129,7 @@ TEST(BinaryWriter, RefusesWhatItsLengthFieldsCannotHold)
 {
     std::wstring const longest((0xFFFF - 2) / 2, L'x');
     for (auto const& [text, failure] : {std::pair(longest, L""),
-             std::pair(longest + L'x', L"39 Type size exceeded when converting from unsigned value.")}) {
+             std::pair(longest + L'x', L"InvalidLength: Type size exceeded when converting from unsigned value.")}) {
         Dictionary dictionary;
         auto element = std::make_unique<MetaSimpleElement>(label(1), UInt8);
         element->addProperty(L"name", text.c_str());

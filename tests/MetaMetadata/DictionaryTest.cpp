@@ -57,7 +57,7 @@ TEST(MetaMetadataSet, HasOneAttributeForEachLabel)
     set.addMetaAttribute(attribute(second));
     set.addMetaAttribute(kept);
     EXPECT_EQ(Tests::failureOf([&] { set.addMetaAttribute(attribute(first)); }),
-        L"17 A MetaAttribute with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01 already exists in this "
+        L"AlreadySet: A MetaAttribute with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01 already exists in this "
         L"MetaMetadataSet\n");
     EXPECT_EQ(set.metaAttributeCount(), 2u);
     EXPECT_EQ(set.metaAttributesBegin()->second.get(), kept.get());

@@ -32,7 +32,7 @@ TEST(PropertyMap, HoldsOneValueForEachName)
     wchar_t const* value = L"kept";
     EXPECT_FALSE(map.getOptionalProperty(L"nam", value));
     EXPECT_STREQ(value, L"kept");
-    EXPECT_EQ(Tests::failureOf([&] { map.getProperty(L"nam"); }), L"31 Property not found: nam");
+    EXPECT_EQ(Tests::failureOf([&] { map.getProperty(L"nam"); }), L"NotFound: Property not found: nam");
 }
 
 TEST(AttributeRequiredStatus, ReadsItsOwnTextsOnly)
@@ -54,23 +54,24 @@ TEST(MetaElements, RefuseTypesThatTheirKindDoesNotAdmit)
         std::function<void()> make;
         wchar_t const* failure;
     } const cases[] = {
-        {[] { MetaSimpleElement(label(1), Array); }, L"19 Tried to create a MetaSimpleElement with dataType: Array"},
+        {[] { MetaSimpleElement(label(1), Array); },
+            L"InvalidMetaElement: Tried to create a MetaSimpleElement with dataType: Array"},
         {[] { MetaSimpleElement(label(1), WeakReference); },
-            L"19 Tried to create a MetaSimpleElement with dataType: WeakReference"},
+            L"InvalidMetaElement: Tried to create a MetaSimpleElement with dataType: WeakReference"},
         {[] { MetaCollection(label(1), {}, UInt8, Array); },
-            L"19 Tried to create a MetaCollectionElement derived class with dataType: UInt8"},
+            L"InvalidMetaElement: Tried to create a MetaCollectionElement derived class with dataType: UInt8"},
         {[] {
              MetaCollection(label(1), {5, 2}, Array, Array);
          },
-            L"19 Tried to create a MetaCollectionElement derived class with invalid limits: [5;2]"},
+            L"InvalidMetaElement: Tried to create a MetaCollectionElement derived class with invalid limits: [5;2]"},
         {[] {
              MetaCollection(label(1), {2, 2}, Array, StrongReference);
          },
-            L"19 Tried to create a MetaCollection with dataSubType: StrongReference"},
+            L"InvalidMetaElement: Tried to create a MetaCollection with dataSubType: StrongReference"},
         {[] { MetaReferenceElement(label(1), {}, UL); },
-            L"19 Tried to create a MetaReferenceElement with dataType: UL"},
+            L"InvalidMetaElement: Tried to create a MetaReferenceElement with dataType: UL"},
         {[] { MetaReferenceCollection(label(1), {}, {}, Batch, UInt8); },
-            L"19 Tried to create a MetaReferenceCollection with dataType: UInt8"},
+            L"InvalidMetaElement: Tried to create a MetaReferenceCollection with dataType: UInt8"},
     };
     for (auto const& [make, failure] : cases)
         EXPECT_EQ(Tests::failureOf(make), failure);

@@ -112,37 +112,49 @@ TEST_F(SchemaLoaders, RefuseFaultyDeclarations)
         std::wstring firstFailure;
         std::wstring secondFailure;
     } const cases[] = {
-        {{label, "06.0e"}, L"25 06.0e", L"25 06.0e"},
-        {{"\"UL Designator\">" + label, "\"\">"}, L"20 MetaElement Declaration with no UL Designator in InstanceUID",
-            L""},
-        {{"ElementUL\">" + label, "ElementUL\">"}, L"", L"20 MetaElement without UniversalLabel."},
+        {{label, "06.0e"}, L"InvalidULDesignator: 06.0e", L"InvalidULDesignator: 06.0e"},
+        {{"\"UL Designator\">" + label, "\"\">"},
+            L"InvalidMetaElementDeclaration: MetaElement Declaration with no UL Designator in InstanceUID", L""},
+        {{"ElementUL\">" + label, "ElementUL\">"}, L"",
+            L"InvalidMetaElementDeclaration: MetaElement without UniversalLabel."},
         {{"00.02</xs:appinfo>\n    <xs:appinfo source=\"urn:SMPTE:MXF:XMLInterface:Dictionary",
              "00.01</xs:appinfo>\n    <xs:appinfo source=\"urn:SMPTE:MXF:XMLInterface:Dictionary"},
-            L"", L"44 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01"},
-        {{"t:UUID", "t:Nothing"}, L"20 MetaElement Declaration with unknown data type: InstanceUID",
-            L"47 MetaElement type not supported, unknown data type: InstanceUID"},
-        {{" type=\"t:UL\"", ""}, L"20 MetaElement Declaration of type collection with unknown sub data type: Formats",
-            L"20 MetaElement Declaration of type collection with unknown sub data type: Formats"},
-        {{" name=\"Format\"", ""}, L"20 Empty name attribute", L"20 Empty name attribute"},
-        {{">Instance ID<", "><"}, L"31 Property not found: name", L"20 The property 'name' is required."},
+            L"", L"MetaElementAlreadyLoaded: 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.01"},
+        {{"t:UUID", "t:Nothing"},
+            L"InvalidMetaElementDeclaration: MetaElement Declaration with unknown data type: InstanceUID",
+            L"TypeNotSupportedException: MetaElement type not supported, unknown data type: InstanceUID"},
+        {{" type=\"t:UL\"", ""},
+            L"InvalidMetaElementDeclaration: MetaElement Declaration of type collection with unknown sub data type: "
+            L"Formats",
+            L"InvalidMetaElementDeclaration: MetaElement Declaration of type collection with unknown sub data type: "
+            L"Formats"},
+        {{" name=\"Format\"", ""}, L"InvalidMetaElementDeclaration: Empty name attribute",
+            L"InvalidMetaElementDeclaration: Empty name attribute"},
+        {{">Instance ID<", "><"}, L"NotFound: Property not found: name",
+            L"InvalidMetaElementDeclaration: The property 'name' is required."},
         {{"targetNamespace=\"urn:example\"", ""},
-            L"33 !namespaceURI.empty(): Couldn't retrieve node's NamespaceURI: Instance ID",
-            L"46 Scheme document without target namespace URI."},
+            L"ParseError: !namespaceURI.empty(): Couldn't retrieve node's NamespaceURI: Instance ID",
+            L"SchemeDataMissingException: Scheme document without target namespace URI."},
         {{"targetNamespace=\"urn:example\"", "targetNamespace=\"urn:other\""},
-            L"33 it != namespace2PrefixMap_.end(): No default prefix defined for namespace: urn:other",
-            L"20 No default prefix defined for namespace: urn:other"},
-        {{"Groups:Key\">" + key, "Groups:Key\">"}, L"", L"46 MetaMetadataSet without Key declaration."},
+            L"ParseError: it != namespace2PrefixMap_.end(): No default prefix defined for namespace: urn:other",
+            L"InvalidMetaElementDeclaration: No default prefix defined for namespace: urn:other"},
+        {{"Groups:Key\">" + key, "Groups:Key\">"}, L"",
+            L"SchemeDataMissingException: MetaMetadataSet without Key declaration."},
         {{key, "06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02"}, L"",
-            L"45 06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02"},
-        {{">B.Effort<", ">Best<"}, L"31 StatusNotFound: Best", L"31 StatusNotFound: Best"},
-        {{">B.Effort<", "><"}, L"31 StatusNotFound: ", L"46 MetaMetadataSet without RequiredStatus."},
-        {{"ref=\"ex:Duration\"", "ref=\"ex:Other\""}, L"", L"31 The ex:Other not MetaElement not found in Dictionary."},
+            L"MetaMetadataSetAlreadyLoaded: 06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02"},
+        {{">B.Effort<", ">Best<"}, L"NotFound: StatusNotFound: Best", L"NotFound: StatusNotFound: Best"},
+        {{">B.Effort<", "><"}, L"NotFound: StatusNotFound: ",
+            L"SchemeDataMissingException: MetaMetadataSet without RequiredStatus."},
+        {{"ref=\"ex:Duration\"", "ref=\"ex:Other\""}, L"",
+            L"NotFound: The ex:Other not MetaElement not found in Dictionary."},
         {{"<xs:complexType name=\"TrackType\"", "<xs:complexType name=\"OtherType\""},
-            L"33 The schema does not define the type ex:TrackType", L"46 The ex:TrackType declaration was not found"},
-        {{"base=\"ex:ObjectType\"", "base=\"ex:OtherType\""}, L"33 The schema does not define the type ex:OtherType",
-            L"46 Type ex:OtherType, base type for ex:PackageType, was not found"},
-        {{"base=\"ex:ObjectType\"", "base=\"ex:TrackType\""}, L"33 Type ex:TrackType extends itself",
-            L"46 Type ex:TrackType extends itself"},
+            L"ParseError: The schema does not define the type ex:TrackType",
+            L"SchemeDataMissingException: The ex:TrackType declaration was not found"},
+        {{"base=\"ex:ObjectType\"", "base=\"ex:OtherType\""},
+            L"ParseError: The schema does not define the type ex:OtherType",
+            L"SchemeDataMissingException: Type ex:OtherType, base type for ex:PackageType, was not found"},
+        {{"base=\"ex:ObjectType\"", "base=\"ex:TrackType\""}, L"ParseError: Type ex:TrackType extends itself",
+            L"SchemeDataMissingException: Type ex:TrackType extends itself"},
         // Sound, however odd
         {{"TrackType", "Track'Type"}, L"", L""},
         {{"name=\"Track\"", "name=\"Track\" substitutionGroup=\"ex:Track\""}, L"", L""},
@@ -158,12 +170,12 @@ TEST_F(SchemaLoaders, RefuseWhatIsNoXML)
 {
     std::wstring const schema = write(L"schema.xsd", {{"</xs:schema>", ""}});
     std::wstring const failure = Tests::failureOf([&] { loadSecond(schema, schema); });
-    EXPECT_EQ(failure.substr(0, 3), L"33 ");
+    EXPECT_EQ(failure.find(L"ParseError: "), 0u);
     EXPECT_EQ(Tests::failureOf([&] { loadFirst(schema); }), failure);
 
     std::wstring const missing = folder_ / L"missing.xsd";
-    EXPECT_EQ(Tests::failureOf([&] { loadFirst(missing); }), L"26 " + missing + L" file Not Found!");
-    EXPECT_EQ(Tests::failureOf([&] { loadSecond(missing, missing); }), L"26 " + missing + L" file Not Found!");
+    EXPECT_EQ(Tests::failureOf([&] { loadFirst(missing); }), L"IOError: " + missing + L" file Not Found!");
+    EXPECT_EQ(Tests::failureOf([&] { loadSecond(missing, missing); }), L"IOError: " + missing + L" file Not Found!");
 }
 
 TEST_F(SchemaLoaders, LoadDescriptionsOnDemand)
@@ -246,7 +258,7 @@ TEST_F(SchemaLoaders, PassOverImportsThatNameNoFile)
     std::wstring const schema = write(L"schema.xsd",
         {{"<xs:complexType name=\"ObjectType\">", "<xs:import namespace=\"urn:example\"/><xs:complexType>"}});
     EXPECT_EQ(Tests::failureOf([&] { loadSecond(schema, schema); }),
-        L"46 Type ex:ObjectType, base type for ex:PackageType, was not found");
+        L"SchemeDataMissingException: Type ex:ObjectType, base type for ex:PackageType, was not found");
 }
 
 TEST_F(SchemaLoaders, LearnTheVocabularyFromAMultiplex)
@@ -266,7 +278,7 @@ TEST_F(SchemaLoaders, LearnTheVocabularyFromAMultiplex)
     EXPECT_EQ(loader.getTargetNamespace(), L"urn:SMPTE:S377M");
     loader.loadMultiplex(multiplex(st434 + "2006/multiplex/S377M/2004").c_str());
     EXPECT_EQ(Tests::failureOf([&] { loader.loadMultiplex(multiplex("urn:other").c_str()); }),
-        L"16 Unknown targetNamespace in multiplex file.");
+        L"InvalidValue: Unknown targetNamespace in multiplex file.");
     EXPECT_EQ(loader.getTargetNamespace(), L"http://www.smpte-ra.org/schemas/434/2006/multiplex/S377M/2004");
 
     Dictionary dictionary;
@@ -275,7 +287,7 @@ TEST_F(SchemaLoaders, LearnTheVocabularyFromAMultiplex)
     std::wstring const example = Tests::dataFile(L"example.xsd");
     EXPECT_EQ(listing(dictionary), listing(loadSecond(example, example)));
     EXPECT_EQ(Tests::failureOf([&] { loader.loadMultiplex(multiplex("urn:SMPTE:S377M").c_str()); }),
-        L"42 loadMultiplex must be called prior to loadDictionary or loadScheme");
+        L"OperationNotAllowed: loadMultiplex must be called prior to loadDictionary or loadScheme");
 }
 
 TEST_F(SchemaLoaders, OfTheFirstGenerationLoadOnce)

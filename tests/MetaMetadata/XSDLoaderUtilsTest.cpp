@@ -88,20 +88,21 @@ TEST(XSDLoaderUtils, RefuseTextsThatLackSomething)
         std::wstring text;
         std::wstring failure;
     } const cases[] = {
-        {Rational, Unknown, L"5", L"33 Not a numerator and a denominator: 5"},
-        {Rational, Unknown, L"{25}", L"33 Not a numerator and a denominator: {25}"},
+        {Rational, Unknown, L"5", L"ParseError: Not a numerator and a denominator: 5"},
+        {Rational, Unknown, L"{25}", L"ParseError: Not a numerator and a denominator: {25}"},
         {RGBALayout, Unknown, L"{{82,8,71},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0}}",
-            L"33 A component of the layout lacks its depth: {{82,8,71},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0}}"},
-        {Array, TimestampType, L"{2000}", L"33 Values of this type have no text form: {2000}"},
-        {Batch, ISO7bitCharString, L"{ab,cde}", L"6 Appending an invalid element"},
+            L"ParseError: A component of the layout lacks its depth: "
+            L"{{82,8,71},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0}}"},
+        {Array, TimestampType, L"{2000}", L"ParseError: Values of this type have no text form: {2000}"},
+        {Batch, ISO7bitCharString, L"{ab,cde}", L"InvalidElement: Appending an invalid element"},
         {RGBALayout, Unknown, L"{{82,8},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0},{0,0}}",
-            L"16 Cannot set in this index"},
+            L"InvalidValue: Cannot set in this index"},
     };
     for (auto const& value : cases) {
         EXPECT_EQ(Tests::failureOf([&] { XSDLoaderUtils::resolveDataType(value.type, value.subType, value.text); }),
             value.failure);
     }
-    EXPECT_EQ(Tests::failureOf([] { XSDLoaderUtils::validateULDesignator(L"06.0e"); }), L"25 06.0e");
+    EXPECT_EQ(Tests::failureOf([] { XSDLoaderUtils::validateULDesignator(L"06.0e"); }), L"InvalidULDesignator: 06.0e");
 }
 
 } // namespace

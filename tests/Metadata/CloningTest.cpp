@@ -10,6 +10,7 @@
 using namespace Quorvel;
 using namespace Quorvel::Metadata;
 using MetaMetadata::UnknownAttribute;
+using Tests::exceptionOf;
 using Tests::failureOf;
 
 namespace {
@@ -79,7 +80,7 @@ TEST_F(Cloning, CopiesNothingWhenSetsAreOwnedTwice)
 {
     elementOf<ArrayReferenceElement>(set_, CHILDREN).append(child_);
     EXPECT_EQ(failureOf([&] { set_->clone(true, target_.get()); }),
-        L"8 Circular reference for this instanceUID: " +
+        L"InvalidFormat: Circular reference for this instanceUID: " +
             child_->instanceUID()->toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
     EXPECT_EQ(target_->size(), 0u);
 }
@@ -100,7 +101,7 @@ TEST_F(Cloning, CopiesChainsOfAnyLength)
 TEST_F(Cloning, GivesSetsWithoutAnOwnerAnIdentity)
 {
     MetadataSet const set(key(2), source_->partitionDictionary()->dictionary()->find(key(2)), nullptr);
-    EXPECT_EQ(failureOf([&] { set.clone(true, nullptr); }).substr(0, 3), L"16 ");
+    EXPECT_EQ(exceptionOf([&] { set.clone(true, nullptr); }), L"InvalidValue");
     EXPECT_TRUE(set.clone(true, target_.get())->instanceUID());
 }
 

@@ -88,7 +88,7 @@ TEST(Completeness, NeedsADictionaryThatTellsWhatToValidate)
     auto const metadata = newMetadata();
     auto const* const set = metadata->createMetadataSet(key(1));
     EXPECT_EQ(Tests::failureOf([&] { found(*set, &MetadataSet::openElements); }),
-        L"31 Property not found: RequiresSemanticsValidation");
+        L"NotFound: Property not found: RequiresSemanticsValidation");
     EXPECT_EQ(found(*set, &MetadataSet::incompleteElements), "");
 }
 

@@ -88,34 +88,38 @@ TEST_F(Elements, RefuseWhatTheDictionaryDoesNotAllow)
         std::function<void()> change;
         wchar_t const* failure;
     } const cases[] = {
-        {[&] { count.set(nullptr); }, L"5 Value 'Count' is required according to Schema"},
+        {[&] { count.set(nullptr); }, L"InvalidChange: Value 'Count' is required according to Schema"},
         {[&] { count.set(std::make_unique<Types::UInt8>(1)); },
-            L"5 Setting value with an invalid type. Value Type of new value: UInt8 Value type of elementUInt32"},
+            L"InvalidChange: Setting value with an invalid type. Value Type of new value: UInt8 Value type of "
+            L"elementUInt32"},
         {[&] { numbers.append(std::make_unique<Types::Int32>(1)); },
-            L"5 Value 'Numbers': Setting value with an invalid Sub Type in a collection."},
-        {[&] { numbers.append(nullptr); }, L"5 Value 'Numbers': There is no element to add to this collection."},
-        {[&] { numbers.insertAt(2, number(1)); }, L"4 Trying to insert an element past the end of the data"},
+            L"InvalidChange: Value 'Numbers': Setting value with an invalid Sub Type in a collection."},
+        {[&] { numbers.append(nullptr); },
+            L"InvalidChange: Value 'Numbers': There is no element to add to this collection."},
+        {[&] { numbers.insertAt(2, number(1)); },
+            L"IndexOutOfBounds: Trying to insert an element past the end of the data"},
         {[&] { numbers.remove(0); },
-            L"5 Value 'Numbers': Schema does not allow less than 1 elements in the collection."},
-        {[&] { numbers.remove(1); }, L"4 Index out of bounds"},
-        {[&] { numbers.at(1); }, L"4 Trying to access a element beyond the end of data"},
+            L"InvalidChange: Value 'Numbers': Schema does not allow less than 1 elements in the collection."},
+        {[&] { numbers.remove(1); }, L"IndexOutOfBounds: Index out of bounds"},
+        {[&] { numbers.at(1); }, L"IndexOutOfBounds: Trying to access a element beyond the end of data"},
         {[&] {
              numbers.set(listOf<Types::Array>({1, 2, 3}));
          },
-            L"5 Value 'Numbers': Schema only allows to add 2 elements to this collection."},
+            L"InvalidChange: Value 'Numbers': Schema only allows to add 2 elements to this collection."},
         {[&] { numbers.set(listOf<Types::Batch>({1})); },
-            L"5 Value 'Numbers': Collection can not be changed to another type!"},
-        {[&] { child.set(set_); },
-            L"28 ReferenceElement with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.04 cannot "
-            L"reference set with key '06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.01'. Must "
-            L"reference one of: [06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02]"},
+            L"InvalidChange: Value 'Numbers': Collection can not be changed to another type!"},
+        {[&] { child.set(set_); }, L"MetadataSetReferenceNotAllowed: ReferenceElement with UL "
+                                   L"06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.04 cannot "
+                                   L"reference set with key '06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.01'. Must "
+                                   L"reference one of: [06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02]"},
         {[&] { children.append(&foreign); },
-            L"28 ReferenceElement with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.05 cannot "
+            L"MetadataSetReferenceNotAllowed: ReferenceElement with UL 06.0e.2b.34.01.01.01.01.00.00.00.00.00.00.00.05 "
+            L"cannot "
             L"reference set with key '06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.09'. Must "
             L"reference one of: [06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.02]"},
-        {[&] { children.append(nullptr); }, L"5 There is no set to refer to."},
+        {[&] { children.append(nullptr); }, L"InvalidChange: There is no set to refer to."},
         {[&] { children.appendUnverifiedReference(std::make_unique<Types::WeakReference>(*set_->instanceUID())); },
-            L"5 Trying to set a WeakReference on a ArrayReferenceElement expecting a StrongReference"},
+            L"InvalidChange: Trying to set a WeakReference on a ArrayReferenceElement expecting a StrongReference"},
     };
     for (auto const& [change, failure] : cases)
         EXPECT_EQ(failureOf(change), failure);

@@ -122,7 +122,7 @@ TEST(MCALabels, NumberSourceChannelsFrom1To127)
     EXPECT_EQ(numberedSourceChannel(127)[13], 127);
     for (int number : {0, 128, 255})
         EXPECT_EQ(Tests::failureOf([&] { numberedSourceChannel(static_cast<unsigned char>(number)); }),
-            L"16 chnum value not in range from 1 to 127.");
+            L"InvalidValue: chnum value not in range from 1 to 127.");
 }
 
 } // namespace

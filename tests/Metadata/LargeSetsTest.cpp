@@ -57,7 +57,7 @@ TEST(LargeSets, OfGarbageTakeLittleMoreMemoryThanTheirSize)
         std::wstring failure;
     } const cases[] = {
         {key(9), noise, L""},
-        {key(9), zeros, L"18 The Metadata Set has more items than there are local tags"},
+        {key(9), zeros, L"InvalidMetadataSet: The Metadata Set has more items than there are local tags"},
         {unparsableKey(), noise, L""},
     };
     for (auto const& each : cases) {

@@ -131,7 +131,7 @@ TEST(Loading, ReadsNoOtherCodings)
         EXPECT_EQ(failureOf([&] {
             withPacket(packet({0x3C, 1, 0, 0}, coding), load);
         }),
-            L"18 Invalid Metadata Set local field length or length field length");
+            L"InvalidMetadataSet: Invalid Metadata Set local field length or length field length");
     }
 }
 
@@ -168,9 +168,9 @@ TEST(Loading, ForgetsASetThatIsDamaged)
         Bytes packet;
         wchar_t const* failure;
     } const cases[] = {
-        {packet(joined({identity, {0x3C}})), L"39 Invalid data size in Value"},
+        {packet(joined({identity, {0x3C}})), L"InvalidLength: Invalid data size in Value"},
         {packet(joined({identity, {0x3C, 1, 0}})),
-            L"39 Invalid data size in Value to create an element in the metadataSet."},
+            L"InvalidLength: Invalid data size in Value to create an element in the metadataSet."},
     };
     for (auto const& test : cases)
         EXPECT_EQ(failureOf([&] { load(*metadata, test.packet); }), test.failure);

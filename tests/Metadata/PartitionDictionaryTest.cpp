@@ -20,25 +20,28 @@ TEST(PartitionDictionary, FindsWhatATagStandsFor)
 {
     std::wstring const unresolved = L"Could not resolve local tag ";
     std::wstring const inPrimer = L" to Universal Label using primer.";
-    std::wstring const dictionaryLacks = L"27 universalLabel != 0: Dictionary does not contain static Local Tag ";
+    std::wstring const dictionaryLacks =
+        L"LocalTagNotFound: universalLabel != 0: Dictionary does not contain static Local Tag ";
     struct {
         wchar_t const* tag;
         Types::UniversalLabel const* labelInPrimer;
         std::wstring strict; // the last byte of the label, or the failure
         std::wstring notStrict;
     } const cases[] = {
-        {L"00.00", &COUNT, L"13 Invalid Local Tag '00.00'", L"13 Invalid Local Tag '00.00'"},
+        {L"00.00", &COUNT, L"InvalidLocalTag: Invalid Local Tag '00.00'",
+            L"InvalidLocalTag: Invalid Local Tag '00.00'"},
         {L"00.05", &NUMBERS, L"2", L"2"},
-        {L"00.05", nullptr, L"32 " + unresolved + L"00.05" + inPrimer, dictionaryLacks + L"00.05."},
+        {L"00.05", nullptr, L"NotFoundInPrimer: " + unresolved + L"00.05" + inPrimer, dictionaryLacks + L"00.05."},
         {L"3c.01", &COUNT, L"1", L"1"},
-        {L"3c.01", nullptr, L"32 " + unresolved + L"3c.01" + inPrimer, L"1"},
+        {L"3c.01", nullptr, L"NotFoundInPrimer: " + unresolved + L"3c.01" + inPrimer, L"1"},
         {L"3c.01", &NUMBERS,
-            L"34 !strict || (*universalLabelFromPrimer == *universalLabel): Primer redefines a static assigned tag!",
+            L"UniversalLabelCollision: !strict || (*universalLabelFromPrimer == *universalLabel): Primer redefines a "
+            L"static assigned tag!",
             L"2"},
         {L"3c.02", &NUMBERS, dictionaryLacks + L"3c.02.", L"2"},
         {L"80.00", &NUMBERS, L"2", L"2"},
-        {L"80.00", nullptr, L"32 " + unresolved + L"80.00" + inPrimer,
-            L"32 universalLabelFromPrimer != nullptr: " + unresolved +
+        {L"80.00", nullptr, L"NotFoundInPrimer: " + unresolved + L"80.00" + inPrimer,
+            L"NotFoundInPrimer: universalLabelFromPrimer != nullptr: " + unresolved +
                 L"80.00 to Universal Label using either primer and the dictionary."},
     };
     for (auto const& test : cases) {
@@ -65,7 +68,8 @@ TEST(PartitionDictionary, GivesTagsToLabels)
     primer->add(tagOf(L"00.00"), FRIENDS);
     PartitionDictionary dictionary(smallDictionary(), std::move(primer));
     dictionary.reserve(tagOf(L"80.02"));
-    EXPECT_EQ(failureOf([&] { dictionary.find(NUMBERS); }), L"27 No LocalTag defined for this UniversalLabel");
+    EXPECT_EQ(
+        failureOf([&] { dictionary.find(NUMBERS); }), L"LocalTagNotFound: No LocalTag defined for this UniversalLabel");
     EXPECT_EQ(textOf(dictionary.findOrGenerate(COUNT)), L"3c.01");
     EXPECT_EQ(textOf(dictionary.findOrGenerate(NUMBERS)), L"80.00");
     EXPECT_EQ(textOf(dictionary.findOrGenerate(SCHEMES)), L"80.03");
@@ -89,7 +93,7 @@ TEST(PartitionDictionary, RunsOutOfTags)
     for (int i = 0x8000; i <= 0xFFFF; ++i)
         dictionary.generateTag();
     for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(failureOf([&] { dictionary.findOrGenerate(NUMBERS); }), L"13 All LocalTags are used");
+        EXPECT_EQ(failureOf([&] { dictionary.findOrGenerate(NUMBERS); }), L"InvalidLocalTag: All LocalTags are used");
 }
 
 } // namespace

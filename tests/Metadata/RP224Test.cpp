@@ -134,10 +134,11 @@ TEST(ULTranslator, RefusesWhatIsNoRegister)
     for (auto const& each : cases) {
         ULTranslator translator;
         std::wstring const failure = failureOf([&] { load(translator, each.worksheets); });
-        EXPECT_TRUE(failure.starts_with(L"33 BaseException caught!\nException") && failure.ends_with(each.failure))
+        EXPECT_TRUE(
+            failure.starts_with(L"ParseError: BaseException caught!\nException") && failure.ends_with(each.failure))
             << testing::PrintToString(failure);
     }
-    EXPECT_EQ(failureOf([] { TranslatorSingleton::instance().load(L"none.xml"); }).substr(0, 3), L"26 ");
+    EXPECT_EQ(exceptionOf([] { TranslatorSingleton::instance().load(L"none.xml"); }), L"IOError");
 }
 
 } // namespace

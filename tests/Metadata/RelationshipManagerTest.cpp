@@ -8,6 +8,7 @@
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata;
+using Tests::exceptionOf;
 using Tests::failureOf;
 
 namespace {
@@ -73,7 +74,7 @@ class Refuser final : public Listeners::NullMetadataListener {
 TEST_F(RelationshipManager, KnowsNoReferencesThatOthersHaveRefused)
 {
     metadata_->addMetadataListener(Templates::SharedPtr<Refuser>(new Refuser), false);
-    EXPECT_EQ(failureOf([&] { own(root_, other_); }), L"5 No");
+    EXPECT_EQ(failureOf([&] { own(root_, other_); }), L"InvalidChange: No");
     EXPECT_TRUE(manager_->canDeleteMetadataSet(other_));
 }
 
@@ -90,8 +91,8 @@ TEST_F(RelationshipManager, RemembersAReferenceThatIsListedTwice)
 TEST_F(RelationshipManager, KeepsSetsThatOthersReferTo)
 {
     auto const removeParent = [&] { metadata_->removeMetadataSet(*parent_->instanceUID()); };
-    EXPECT_EQ(
-        failureOf(removeParent), L"42 Cannot removed this MetadataSet because is referenced by other Metadata Set");
+    EXPECT_EQ(failureOf(removeParent),
+        L"OperationNotAllowed: Cannot removed this MetadataSet because is referenced by other Metadata Set");
     EXPECT_EQ(metadata_->size(), 4u);
     manager_->enforceReferentialIntegrity(false);
     removeParent();
@@ -110,7 +111,7 @@ TEST_F(RelationshipManager, RemovesASetWithAllThatItOwns)
     EXPECT_FALSE(manager_->cascadeDelete(nullptr));
 
     own(root_, other_);
-    EXPECT_EQ(failureOf([&] { metadata_->removeMetadataSet(*other_->instanceUID()); }).substr(0, 3), L"42 ")
+    EXPECT_EQ(exceptionOf([&] { metadata_->removeMetadataSet(*other_->instanceUID()); }), L"OperationNotAllowed")
         << "The cascade is over.";
 }
 
@@ -118,7 +119,7 @@ TEST_F(RelationshipManager, StopsAtSetsThatOwnEachOther)
 {
     own(child_, root_);
     EXPECT_EQ(failureOf([&] { manager_->cascadeDelete(root_); }),
-        L"8 Circular reference in MXF file! InstanceUID: " +
+        L"InvalidFormat: Circular reference in MXF file! InstanceUID: " +
             root_->instanceUID()->toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
 }
 
@@ -130,7 +131,7 @@ TEST_F(RelationshipManager, StopsWhereNoFileIsNestedSoDeep)
         own(last, next);
         last = next;
     }
-    EXPECT_EQ(failureOf([&] { manager_->cascadeDelete(root_); }).substr(0, 2), L"8 ");
+    EXPECT_EQ(exceptionOf([&] { manager_->cascadeDelete(root_); }), L"InvalidFormat");
 }
 
 } // namespace

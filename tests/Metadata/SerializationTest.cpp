@@ -104,7 +104,7 @@ TEST_F(Serialization, StartsTheSetsOnTheGrid)
     DataIO::Memory::MemoryDataSink sink;
     sink.write(Bytes(100).data(), 100);
     EXPECT_EQ(failureOf([&] { metadata_->serialize(sink, true, Order::KeyOrder, true); }),
-        L"26 sink.absoluteOffset () % prefaceKAGSize_ == 0: DataSink is misaligned to the KAG when serializing "
+        L"IOError: sink.absoluteOffset () % prefaceKAGSize_ == 0: DataSink is misaligned to the KAG when serializing "
         L"PartitionMetadata. Current KAG is set to 512 and current sink offset is 100.");
 }
 
@@ -164,21 +164,22 @@ TEST_F(Serialization, WritesNothingWhenItFails)
         Order order;
         std::wstring failure;
     } const cases[] = {
-        {[&] { add(1); }, Order::KeyOrder, L"23 Preface not found in PartitionMetadata"},
-        {[&] { add(1); }, Order::ForwardReferencesDepthFirst, L"31 Didn't find MetadataSet with specified key."},
-        {[&] { addPreface(), addPreface(); }, Order::KeyOrder, L"23 More than one Preface found in PartitionMetadata"},
-        {[&] { addPreface(); }, static_cast<Order>(6), L"1 SerializationOrder not handled."},
+        {[&] { add(1); }, Order::KeyOrder, L"InvalidStructure: Preface not found in PartitionMetadata"},
+        {[&] { add(1); }, Order::ForwardReferencesDepthFirst, L"NotFound: Didn't find MetadataSet with specified key."},
+        {[&] { addPreface(), addPreface(); }, Order::KeyOrder,
+            L"InvalidStructure: More than one Preface found in PartitionMetadata"},
+        {[&] { addPreface(); }, static_cast<Order>(6), L"Assertion: SerializationOrder not handled."},
         {[&] {
              MetadataSet* const preface = addPreface();
              own(preface, add(1, preface));
          },
-            Order::ForwardReferencesChildrenFirst, L"8 Circular reference for this instanceUID: "},
+            Order::ForwardReferencesChildrenFirst, L"InvalidFormat: Circular reference for this instanceUID: "},
         {[&] {
              auto const identity = addPreface()->instanceUID()->clone();
              elementOf<SimpleElement>(add(1), MetadataULs::instanceUID()).set(identity->clone());
          },
             Order::ForwardReferencesDepthFirst,
-            L"8 The 06.0e.2b.34.02.53.01.01.0d.01.01.01.01.01.2f.00 metadataSet has an instance UID, "},
+            L"InvalidFormat: The 06.0e.2b.34.02.53.01.01.0d.01.01.01.01.01.2f.00 metadataSet has an instance UID, "},
     };
     for (auto const& test : cases) {
         metadata_ = newMetadata();

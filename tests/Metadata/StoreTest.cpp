@@ -47,7 +47,7 @@ TEST_F(Store, FindsSetsByKeyAndByIdentity)
     EXPECT_THAT(find(identity), IsEmpty());
     EXPECT_THAT(metadata_->find(key(1)), ElementsAre(second));
     EXPECT_EQ(failureOf([&] { add(3); }),
-        L"31 A MetaMetadataSet with Key 06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.03 "
+        L"NotFound: A MetaMetadataSet with Key 06.0e.2b.34.02.53.01.01.00.00.00.00.00.00.00.03 "
         L"was not found in the Dictionary.");
 }
 
@@ -136,7 +136,7 @@ TEST_F(Store, LetsListenersPreventChanges)
     metadata_->addMetadataListener(objector, false);
     auto& identity = elementOf<SimpleElement>(set, MetadataULs::instanceUID());
     for (SimpleElement* const element : {&count, &identity}) {
-        EXPECT_EQ(failureOf([&] { element->set(nullptr, true); }), L"5 No");
+        EXPECT_EQ(failureOf([&] { element->set(nullptr, true); }), L"InvalidChange: No");
         EXPECT_FALSE(element->empty());
     }
     EXPECT_FALSE(metadata_->removeMetadataSet(*set->instanceUID()));

@@ -40,7 +40,7 @@ TEST(Tarvel1, RefusesANullObject)
 {
     ApplicationPlugInObject* const none = nullptr;
     EXPECT_EQ(Tests::failureOf([&] { Tarvel1::applicationMetadataSchemeID(none); }),
-        L"16 object != nullptr: Input argument is null.");
+        L"InvalidValue: object != nullptr: Input argument is null.");
 }
 
 } // namespace

@@ -63,7 +63,7 @@ TEST(PartitionPack, ReadsAndWritesEveryField)
     pack.essenceContainers(batch(3));
     EXPECT_EQ(written(copy), bytes);
     DataIO::Memory::MemoryDataSink sink;
-    EXPECT_EQ(failureOf([&] { pack.serialize(sink); }).substr(0, 2), L"8 "); // 136 bytes in a length field of one
+    EXPECT_EQ(exceptionOf([&] { pack.serialize(sink); }), L"InvalidFormat"); // 136 bytes in a length field of one
     EXPECT_EQ(sink.serializedSize(), 0u);
     pack.berLength(4);
     EXPECT_EQ(written(pack).size(), 16u + 4 + 136);
@@ -97,11 +97,11 @@ TEST(PartitionPack, KeyTellsKindAndStatus)
         {4, 3, L"open complete"},
         {2, 4, L"closed complete"},
         {3, 0x11, L"closed complete stream"},
-        {2, 0x11, L"22 The key defines an invalid partition status"},
-        {4, 0, L"22 The key defines an invalid partition status"},
-        {4, 5, L"22 The key defines an invalid partition status"},
-        {5, 4, L"21 The key defines an invalid partition kind"},
-        {1, 4, L"21 The key defines an invalid partition kind"},
+        {2, 0x11, L"InvalidPartitionStatus: The key defines an invalid partition status"},
+        {4, 0, L"InvalidPartitionStatus: The key defines an invalid partition status"},
+        {4, 5, L"InvalidPartitionStatus: The key defines an invalid partition status"},
+        {5, 4, L"InvalidPartitionKind: The key defines an invalid partition kind"},
+        {1, 4, L"InvalidPartitionKind: The key defines an invalid partition kind"},
     };
     for (auto const& [kind, status, expected] : cases) {
         KLV::Key const key(keyBytes(kind, status).data());
@@ -136,15 +136,15 @@ TEST(PartitionPack, RefusesWhatIsNoWholePack)
     EXPECT_EQ(failureOf([&] {
         readPacket<PartitionPack>(joined({otherVersion, {88}, value({})}));
     }),
-        L"14 The key is not a PartitionPack key");
+        L"InvalidKey: The key is not a PartitionPack key");
     EXPECT_EQ(failureOf([&] {
         readPacket<PartitionPack>(joined({keyBytes(2, 4), {79}, value({})}));
     }),
-        L"39 Invalid data size in Value");
+        L"InvalidLength: Invalid data size in Value");
     EXPECT_EQ(failureOf([&] {
         readPacket<PartitionPack>(joined({keyBytes(2, 4), {100}, value(LABEL_A)}));
-    }).substr(0, 3),
-        L"39 ");
+    }).substr(0, 15),
+        L"InvalidLength: ");
 }
 
 } // namespace

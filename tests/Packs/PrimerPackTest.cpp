@@ -56,7 +56,7 @@ TEST(PrimerPack, KeepsDuplicatesAside)
     EXPECT_FALSE(primer.remove(A));
     EXPECT_EQ(primer.count(), 1u);
     EXPECT_TRUE(primer.at(0) == std::pair(tag(0x0B), A));
-    std::wstring const beyond = L"4 Trying to access an element beyond the end of the data";
+    std::wstring const beyond = L"IndexOutOfBounds: Trying to access an element beyond the end of the data";
     EXPECT_EQ(failureOf([&] { primer.at(1); }), beyond);
     EXPECT_EQ(failureOf([&] { primer.atDuplicates(2); }), beyond);
 }
@@ -71,7 +71,7 @@ TEST(PrimerPack, ReadsItemsOf18BytesWhateverTheirSizeIsSaidToBe)
 
 TEST(PrimerPack, RefusesWhatIsNoWholePrimer)
 {
-    std::wstring const tooShort = L"39 Invalid data size in Value";
+    std::wstring const tooShort = L"InvalidLength: Invalid data size in Value";
     Bytes const manyItems = {0x88, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 0, 0, 0, 18};
     EXPECT_EQ(failureOf([&] { readPacket<PrimerPack>(joined({KEY, {4, 0, 0, 0, 0, 0, 0, 0, 0}})); }), tooShort);
     EXPECT_EQ(failureOf([&] { readPacket<PrimerPack>(joined({KEY, manyItems, Bytes(1000)})); }), tooShort);
@@ -80,7 +80,7 @@ TEST(PrimerPack, RefusesWhatIsNoWholePrimer)
     EXPECT_EQ(failureOf([&] {
         readPacket<PrimerPack>(joined({otherKey, {8, 0, 0, 0, 0, 0, 0, 0, 18}}));
     }),
-        L"14 Trying to create a Primer from a KLV with a invalid primerPack Key.");
+        L"InvalidKey: Trying to create a Primer from a KLV with a invalid primerPack Key.");
 }
 
 TEST(PrimerPack, LeavesTheSinkAloneWhenItsLengthDoesNotFit)
@@ -90,7 +90,7 @@ TEST(PrimerPack, LeavesTheSinkAloneWhenItsLengthDoesNotFit)
     for (std::uint8_t i = 0; i < 7; ++i)
         primer.add(tag(i), A);
     DataIO::Memory::MemoryDataSink sink;
-    EXPECT_EQ(failureOf([&] { primer.serialize(sink); }).substr(0, 2), L"8 ");
+    EXPECT_EQ(exceptionOf([&] { primer.serialize(sink); }), L"InvalidFormat");
     EXPECT_EQ(sink.serializedSize(), 0u);
 }
 

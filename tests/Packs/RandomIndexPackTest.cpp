@@ -38,7 +38,7 @@ TEST(RandomIndexPack, FindsThePartitionsOfABody)
     EXPECT_THAT(pack.find(2), ElementsAre(0x100, 0x9000));
     EXPECT_THAT(pack.offsetIndexedMap(), ElementsAre(Pair(0x100, 2), Pair(0x4000, 1), Pair(0x9000, 2)));
     EXPECT_THAT(pack.sidIndexedMap(), ElementsAre(Pair(1, 0x4000), Pair(2, 0x9000), Pair(2, 0x100)));
-    EXPECT_EQ(failureOf([&] { pack.find(3); }), L"31 BodySid not found: 3");
+    EXPECT_EQ(failureOf([&] { pack.find(3); }), L"NotFound: BodySid not found: 3");
 }
 
 TEST(RandomIndexPack, ReadsLooselyWhereItMay)
@@ -57,11 +57,12 @@ TEST(RandomIndexPack, RefusesWhatIsNoWholePack)
         Bytes bytes;
         wchar_t const* failure;
     } const cases[] = {
-        {joined({KEY, {12}, ENTRY}), L"39 Not enough data to read Pack"},
-        {joined({KEY, {20}, ENTRY, Bytes(8)}), L"39 Invalid data size in Value"},
-        {joined({KEY, {16}, ENTRY, {0, 0, 0}}), L"39 Invalid data size in Value"},
-        {joined({KEY, {0x88}, Bytes(8, 0xFF), ENTRY}), L"39 Invalid data size in Value"},
-        {joined({otherKey, {4, 0, 0, 0, 21}}), L"14 Trying to create a RIP from a KLV with a invalid RIP Key."},
+        {joined({KEY, {12}, ENTRY}), L"InvalidLength: Not enough data to read Pack"},
+        {joined({KEY, {20}, ENTRY, Bytes(8)}), L"InvalidLength: Invalid data size in Value"},
+        {joined({KEY, {16}, ENTRY, {0, 0, 0}}), L"InvalidLength: Invalid data size in Value"},
+        {joined({KEY, {0x88}, Bytes(8, 0xFF), ENTRY}), L"InvalidLength: Invalid data size in Value"},
+        {joined({otherKey, {4, 0, 0, 0, 21}}),
+            L"InvalidKey: Trying to create a RIP from a KLV with a invalid RIP Key."},
     };
     for (auto const& each : cases)
         EXPECT_EQ(failureOf([&] { readPacket<RandomIndexPack>(each.bytes); }), each.failure);
@@ -75,7 +76,7 @@ TEST(RandomIndexPack, HoldsNoMorePartitionsThanTheFileHasRoomFor)
         many.add(1, std::uint64_t{i} * 105);
     Bytes const bytes = written(many);
     EXPECT_EQ(failureOf([&] { readPacket<RandomIndexPack>(bytes); }),
-        L"39 There is no room for so many partitions before the Random Index Pack");
+        L"InvalidLength: There is no room for so many partitions before the Random Index Pack");
 
     DataIO::Memory::MemoryDataSource value(bytes.data() + 20, many.valueLength());
     KLV::Packet packet(RandomIndexPack::key(), 4, many.valueLength(), value, std::uint64_t{COUNT} * 105);

@@ -38,10 +38,12 @@ TEST(File, DescriptorsReadAndSeek)
     EXPECT_EQ(bytes[1], 3);
     EXPECT_EQ(Platform::getFileSize(file), 3);
     EXPECT_EQ(Platform::close(file), 0);
-    EXPECT_EQ(failureOf([&] { Platform::read(file, bytes, 1); }), L"26 Error reading from file: Bad file descriptor");
-    EXPECT_EQ(failureOf([&] { Platform::getFileSize(file); }), L"26 Error getting file size: Bad file descriptor");
+    EXPECT_EQ(
+        failureOf([&] { Platform::read(file, bytes, 1); }), L"IOError: Error reading from file: Bad file descriptor");
+    EXPECT_EQ(
+        failureOf([&] { Platform::getFileSize(file); }), L"IOError: Error getting file size: Bad file descriptor");
     EXPECT_EQ(failureOf([] { Platform::open(L"/missing", false, true); }),
-        L"26 Error opening file: ('/missing'): No such file or directory");
+        L"IOError: Error opening file: ('/missing'): No such file or directory");
 }
 
 TEST(File, CopiesOrSaysWhyNot)
@@ -57,11 +59,11 @@ TEST(File, CopiesOrSaysWhyNot)
     struct {
         std::wstring source, destination, message;
     } const failures[] = {
-        {folder / L"missing", destination, L"26 fi != 0: Error opening file"},
-        {source, folder / L"missing/b", L"26 fo != 0: Error opening file"},
-        {source, folder / L"./a", L"26 fo != 0: Error opening file"},
-        {L"/", destination, L"26 readResult >= 0: Error reading file"},
-        {source, L"/dev/full", L"26 writeResult >= 0: Error writing file"},
+        {folder / L"missing", destination, L"IOError: fi != 0: Error opening file"},
+        {source, folder / L"missing/b", L"IOError: fo != 0: Error opening file"},
+        {source, folder / L"./a", L"IOError: fo != 0: Error opening file"},
+        {L"/", destination, L"IOError: readResult >= 0: Error reading file"},
+        {source, L"/dev/full", L"IOError: writeResult >= 0: Error writing file"},
     };
     for (auto const& failure : failures)
         EXPECT_EQ(failureOf([&] { Platform::copyFile(failure.source.c_str(), failure.destination.c_str()); }),
@@ -70,7 +72,7 @@ TEST(File, CopiesOrSaysWhyNot)
 
     writeFile(source, {1}); // so little that only closing the file writes it
     EXPECT_EQ(failureOf([&] { Platform::copyFile(source.c_str(), L"/dev/full"); }),
-        L"26 writeResult >= 0: Error writing file");
+        L"IOError: writeResult >= 0: Error writing file");
     EXPECT_TRUE(Platform::unlink(source.c_str()));
     EXPECT_FALSE(Platform::unlink(source.c_str()));
 }

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <stdexcept>
 
 namespace Quorvel::Tests {
@@ -25,8 +24,10 @@ std::wstring TemporaryFolder::operator/(std::wstring const& name) const
 
 std::vector<std::uint8_t> readFile(std::wstring const& path)
 {
-    std::ifstream file(Platform::wstringToString(path.c_str()), std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    std::ifstream file(Platform::wstringToString(path.c_str()), std::ios::binary | std::ios::ate);
+    std::vector<std::uint8_t> bytes(file ? static_cast<std::size_t>(file.tellg()) : 0);
+    file.seekg(0).read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    return bytes;
 }
 
 void writeFile(std::wstring const& path, std::vector<std::uint8_t> const& bytes)

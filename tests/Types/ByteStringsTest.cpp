@@ -40,8 +40,8 @@ TEST(OpaqueValues, AreOrderedByTheirBytes)
 
 TEST(OpaqueValues, TakeOnlyWhatIsThere)
 {
-    std::wstring const tooLong = L"39 Type size exceeded when converting from unsigned value.";
-    EXPECT_EQ(failure<DataStream>({1, 2, 3}, 0xFFFF'FFFF), L"39 Invalid data size in Value");
+    std::wstring const tooLong = L"InvalidLength: Type size exceeded when converting from unsigned value.";
+    EXPECT_EQ(failure<DataStream>({1, 2, 3}, 0xFFFF'FFFF), L"InvalidLength: Invalid data size in Value");
     EXPECT_EQ(failure<DataStream>({1, 2, 3}, 0x1'0000'0000), tooLong);
     EXPECT_EQ(failure<ISO7String>({1, 2, 3}, 0x1'0000'0000), tooLong);
     EXPECT_EQ(failure<UTF8String>({1, 2, 3}, 0x1'0000), tooLong);
@@ -92,8 +92,8 @@ TEST(Strings, OfUnitsKeepTheirBytes)
     assigned = made;
     EXPECT_STREQ(assigned.value(), L"ab");
 
-    EXPECT_EQ(failure<UTF16String>({0, 'a', 'b'}, 3),
-        L"39 source.remaining () % sizeof (Platform::UInt16) == 0: UTF-16 data must have a even number of bytes.");
+    EXPECT_EQ(failure<UTF16String>({0, 'a', 'b'}, 3), L"InvalidLength: source.remaining () % sizeof (Platform::UInt16) "
+                                                      L"== 0: UTF-16 data must have a even number of bytes.");
     EXPECT_STREQ(read<UTF8String>({0, 'a', 'b'}).value(), L"a\u6200");
 }
 
@@ -165,9 +165,10 @@ TEST(J2K, RefusesWhatIsTooShort)
 {
     std::uint8_t const bytes[9] = {};
     EXPECT_EQ(failure<J2KCodingStyleDefault>(Bytes(9), 9),
-        L"16 source.remaining () >= MINIMUM_J2KCODINGSTYLEDEFAULT_SIZE: J2KCodingStyleDefault size is smaller than "
+        L"InvalidValue: source.remaining () >= MINIMUM_J2KCODINGSTYLEDEFAULT_SIZE: J2KCodingStyleDefault size is "
+        L"smaller than "
         L"required. J2KCodingStyleDefault must be at least 10 bytes.");
-    EXPECT_EQ(failure<J2KCodingStyleDefault>(Bytes(9), 10), L"39 Invalid data size in Value");
+    EXPECT_EQ(failure<J2KCodingStyleDefault>(Bytes(9), 10), L"InvalidLength: Invalid data size in Value");
     EXPECT_THROW(J2KCodingStyleDefault(1, 2, bytes, 4), Exceptions::InvalidValue);
     EXPECT_THROW(J2KQuantisationDefault(1, bytes, 0), Exceptions::InvalidValue);
 }

@@ -71,9 +71,10 @@ TEST(Collection, KeepsItsElementsOfOneSize)
     EXPECT_EQ(written(batch), Bytes(8));
     batch.append(number(1));
     EXPECT_EQ(batch.elementSize(), 2u);
-    EXPECT_EQ(failureOf([&] { batch.append(std::make_unique<UInt8>(1)); }), L"6 Appending an invalid element");
     EXPECT_EQ(
-        failureOf([&] { Batch(0).append(std::make_unique<Unknown>(nullptr, 0)); }), L"6 Appending an invalid element");
+        failureOf([&] { batch.append(std::make_unique<UInt8>(1)); }), L"InvalidElement: Appending an invalid element");
+    EXPECT_EQ(failureOf([&] { Batch(0).append(std::make_unique<Unknown>(nullptr, 0)); }),
+        L"InvalidElement: Appending an invalid element");
     EXPECT_THROW(batch.append(nullptr), Exceptions::InvalidElement);
     EXPECT_EQ(written(batch), (Bytes{0, 0, 0, 1, 0, 0, 0, 2, 0, 1}));
 }
@@ -87,11 +88,13 @@ TEST(Collection, InsertsAndRemoves)
     array.insertAt(3, number(4));
     array.remove(1);
     EXPECT_EQ(written(array), (Bytes{0, 0, 0, 3, 0, 0, 0, 2, 0, 1, 0, 3, 0, 4}));
+    EXPECT_EQ(failureOf([&] { array.insertAt(4, number(0)); }),
+        L"IndexOutOfBounds: Trying to insert an element past the end of the data");
     EXPECT_EQ(
-        failureOf([&] { array.insertAt(4, number(0)); }), L"4 Trying to insert an element past the end of the data");
-    EXPECT_EQ(failureOf([&] { Array(0).insertAt(0, number(0)); }), L"6 Trying to insert an invalid element");
-    EXPECT_EQ(failureOf([&] { array.remove(3); }), L"4 Trying to remove an element beyond the end of data");
-    EXPECT_EQ(failureOf([&] { array.at(3); }), L"4 Exceptions::IndexOutOfBounds");
+        failureOf([&] { Array(0).insertAt(0, number(0)); }), L"InvalidElement: Trying to insert an invalid element");
+    EXPECT_EQ(
+        failureOf([&] { array.remove(3); }), L"IndexOutOfBounds: Trying to remove an element beyond the end of data");
+    EXPECT_EQ(failureOf([&] { array.at(3); }), L"IndexOutOfBounds: Exceptions::IndexOutOfBounds");
 }
 
 TEST(Collection, KeepsTheElementSizeOfTheFile)
@@ -118,7 +121,7 @@ TEST(Collection, IsAssignedWholeOrNotAtAll)
 
     Batch bytes(1);
     bytes.append(std::make_unique<UInt8>(5));
-    EXPECT_EQ(failureOf([&] { bytes = source; }), L"6 Appending an invalid element");
+    EXPECT_EQ(failureOf([&] { bytes = source; }), L"InvalidElement: Appending an invalid element");
     EXPECT_EQ(written(bytes), (Bytes{0, 0, 0, 1, 0, 0, 0, 1, 5}));
 }
 

@@ -97,15 +97,17 @@ TEST(UIDFactories, RefuseWhatTheyCannotMake)
         std::wstring expected;
     } const cases[] = {
         {failureOf([] { generateUUID(TIME_SNAP_VERSION_2); }),
-            L"37 setUUIDTimeSnap:: TIME_SNAP_VERSION_2 not implemented: use TIME_SNAP_VERSION_1"},
+            L"NotImplemented: setUUIDTimeSnap:: TIME_SNAP_VERSION_2 not implemented: use TIME_SNAP_VERSION_1"},
         {failureOf([] { umid(0x20, 2, 3); }),
-            L"37 setUUIDTimeSnap:: TIME_SNAP_VERSION_3 not implemented: use TIME_SNAP_VERSION_1"},
+            L"NotImplemented: setUUIDTimeSnap:: TIME_SNAP_VERSION_3 not implemented: use TIME_SNAP_VERSION_1"},
         {failureOf([] { generateUUID(static_cast<TimeSnapVersion>(5)); }),
-            L"1 setUUIDTimeSnap:: TIME_SNAP_VERSION_ other not implemented: use TIME_SNAP_VERSION_1"},
+            L"Assertion: setUUIDTimeSnap:: TIME_SNAP_VERSION_ other not implemented: use TIME_SNAP_VERSION_1"},
         {failureOf([] { umid(0x10, 2, 3); }), L""},
-        {failureOf([] { umid(0x30); }), L"37 setMaterialNumber:: MNMI_MASKED not implemented: use other type"},
-        {failureOf([] { umid(0x11); }), L"1 setMaterialNumber:: default not implemented: use other type"},
-        {failureOf([] { umid(0x11, 4); }), L"1 Not defined. Please use other method for InstanceNumber generation."},
+        {failureOf([] { umid(0x30); }),
+            L"NotImplemented: setMaterialNumber:: MNMI_MASKED not implemented: use other type"},
+        {failureOf([] { umid(0x11); }), L"Assertion: setMaterialNumber:: default not implemented: use other type"},
+        {failureOf([] { umid(0x11, 4); }),
+            L"Assertion: Not defined. Please use other method for InstanceNumber generation."},
     };
     for (auto const& [failure, expected] : cases)
         EXPECT_EQ(failure, expected);

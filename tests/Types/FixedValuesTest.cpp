@@ -81,9 +81,10 @@ TEST(Rational, RefusesToCalculateWhatHasNoValue)
 {
     Rational value(MAX, 1);
     std::wstring const undefined = L"Operation with undefined value.";
-    EXPECT_EQ(failureOf([&] { value += Rational(1, 0); }), L"8 r.isUndefined () == false: " + undefined);
-    EXPECT_EQ(failureOf([&] { Rational(1, 0) / Rational(0, 1); }), L"8 this -> isUndefined () == false: " + undefined);
-    EXPECT_EQ(failureOf([&] { value /= Rational(0, 3); }), L"8 r_num != 0: Division by 0.");
+    EXPECT_EQ(failureOf([&] { value += Rational(1, 0); }), L"InvalidFormat: r.isUndefined () == false: " + undefined);
+    EXPECT_EQ(failureOf([&] { Rational(1, 0) / Rational(0, 1); }),
+        L"InvalidFormat: this -> isUndefined () == false: " + undefined);
+    EXPECT_EQ(failureOf([&] { value /= Rational(0, 3); }), L"InvalidFormat: r_num != 0: Division by 0.");
     EXPECT_THROW(value += Rational(1, 1), Exceptions::InvalidFormat);
     EXPECT_THROW(Rational(MIN, 1) / Rational(-1, 1), Exceptions::InvalidFormat);
     EXPECT_EQ(written(value), written(Rational(MAX, 1)));
@@ -134,9 +135,9 @@ TEST(Timestamp, CountsMillisecondsInSteps)
 TEST(Timestamp, RefusesFieldsOutOfRange)
 {
     EXPECT_EQ(failureOf([] { Timestamp(2003, 13, 1, 24, 0, 0, std::uint8_t{0}); }),
-        L"16 hour < 24: Invalid Time: Hour must be smaller than 24");
+        L"InvalidValue: hour < 24: Invalid Time: Hour must be smaller than 24");
     EXPECT_EQ(failureOf([] { Timestamp(2003, 1, 1, 0, 60, 0, std::uint16_t{1000}); }),
-        L"16 milliSecond < 1000: Invalid Time: Millisecond must be smaller than 1000");
+        L"InvalidValue: milliSecond < 1000: Invalid Time: Millisecond must be smaller than 1000");
 }
 
 TEST(Timestamp, ReadsTexts)
@@ -155,7 +156,7 @@ TEST(Timestamp, ReadsTexts)
 
     Timestamp stamp(1, 1, 1, 1, 1, 1, std::uint8_t{1});
     EXPECT_EQ(failureOf([&] { stamp.setFromString(L"2003-01-01 01:00:00.250"); }),
-        L"16 mSec4 < 250: Invalid Time: Millisecond must be smaller than 250");
+        L"InvalidValue: mSec4 < 250: Invalid Time: Millisecond must be smaller than 250");
     EXPECT_THROW(stamp.setFromString(L"2003-257-01 01:00:00.0"), Exceptions::InvalidValue);
     EXPECT_THROW(stamp.setFromString(L"4294969299-01-01 01:00:00.0"), Exceptions::InvalidValue);
     EXPECT_EQ(written(stamp), (Bytes{0, 1, 1, 1, 1, 1, 1, 1}));

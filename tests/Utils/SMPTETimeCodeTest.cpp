@@ -77,17 +77,18 @@ TEST(TimeCode, CountsOnFromChangedFields)
 
 TEST(TimeCode, RefusesFieldsThatStandForNoFrame)
 {
-    EXPECT_EQ(failureOf([] { TimeCode(0); }), L"16 frameRate_ > 0: Invalid frameRate.");
+    EXPECT_EQ(failureOf([] { TimeCode(0); }), L"InvalidValue: frameRate_ > 0: Invalid frameRate.");
     EXPECT_EQ(failureOf([] { TimeCode(25, 0, 0, 0, 25, false, false); }),
-        L"16 Invalid value of 00:00:00:25 for 25 fps timecode");
+        L"InvalidValue: Invalid value of 00:00:00:25 for 25 fps timecode");
     EXPECT_EQ(failureOf([] { TimeCode(50, 24, 0, 0, 0, false, false); }),
-        L"16 Invalid value of 24:00:00:00 for 50 fps timecode");
+        L"InvalidValue: Invalid value of 24:00:00:00 for 50 fps timecode");
     EXPECT_EQ(failureOf([] { TimeCode(30, 0, 1, 0, 0, true, false); }),
-        L"16 Invalid value of 00:01:00:00 for 30 fps drop frame timecode");
+        L"InvalidValue: Invalid value of 00:01:00:00 for 30 fps drop frame timecode");
     EXPECT_EQ(failureOf([] { TimeCode(25, 0, 0, 0, 0, true, false); }),
-        L"16 Drop frame only allowed in 30 or 60 fps timecode and not for 25 fps timecode.");
+        L"InvalidValue: Drop frame only allowed in 30 or 60 fps timecode and not for 25 fps timecode.");
     EXPECT_EQ(failureOf([] { TimeCode(30, 1, 0, 0, 0, false, true); }),
-        L"16 this -> multiplexFactor () != 1: Field Phase value is only supported for frame rate of 48, 50 or 60.");
+        L"InvalidValue: this -> multiplexFactor () != 1: Field Phase value is only supported for frame rate of 48, 50 "
+        L"or 60.");
 }
 
 TEST(TimeCode, ReadsText)

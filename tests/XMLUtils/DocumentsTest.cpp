@@ -64,7 +64,8 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
     };
     for (std::string const& text : cases)
         EXPECT_THROW(parse(text), ParseError) << text.substr(0, 100);
-    EXPECT_EQ(failureOf([] { parse("<a>\n<b></a>"); }), L"33 expected end of tag 'b' in bufID, line 2, column 6");
+    EXPECT_EQ(
+        failureOf([] { parse("<a>\n<b></a>"); }), L"ParseError: expected end of tag 'b' in bufID, line 2, column 6");
 }
 
 /// Runs out once.
@@ -156,7 +157,7 @@ TEST(Documents, AreWrittenInTheEncodingAsked)
     utf8.resize((utf8.size() + 1) / 2 * 2);
     EXPECT_EQ(std::string_view(reinterpret_cast<char const*>(written(3).data()), utf8.size()), utf8);
     for (int encoding : {-1, 4})
-        EXPECT_EQ(failureOf([&] { written(encoding); }), L"1 Invalid encoding type");
+        EXPECT_EQ(failureOf([&] { written(encoding); }), L"Assertion: Invalid encoding type");
 
     std::wstring text = L">";
     domToString(document.get(), text);

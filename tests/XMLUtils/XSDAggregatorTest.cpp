@@ -86,15 +86,15 @@ TEST_F(XSDAggregation, GetsNothingFromAnImportThatIsNoSchema)
 TEST_F(XSDAggregation, TellsWhatIsMissing)
 {
     std::wstring const folder = folder_ / L"schemas/";
-    EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }), L"26 " + folder + L"main.xsd file Not Found!");
+    EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }), L"IOError: " + folder + L"main.xsd file Not Found!");
     write(L"schemas/main.xsd", "main", {"a.xsd"}, "");
-    EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }), L"26 " + folder + L"a.xsd file Not Found!");
+    EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }), L"IOError: " + folder + L"a.xsd file Not Found!");
     write(L"schemas/a.xsd", "a", {}, "");
     EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }),
-        L"36 xs:schema/xs:annotation/xs:appinfo[@source='file_id'] - element is missing");
+        L"UnIdentifiedDocument: xs:schema/xs:annotation/xs:appinfo[@source='file_id'] - element is missing");
     writeFile(folder + L"a.xsd", {'<'});
-    EXPECT_EQ(
-        failureOf([&] { merge(L"main.xsd"); }), L"33 element name expected in " + folder + L"a.xsd, line 1, column 2");
+    EXPECT_EQ(failureOf([&] { merge(L"main.xsd"); }),
+        L"ParseError: element name expected in " + folder + L"a.xsd, line 1, column 2");
 }
 
 } // namespace

@@ -30,19 +30,19 @@ TEST(XmlPal, MakesParseErrorsOfForeignExceptions)
 {
     using namespace xercesc;
     MemoryManager* const memory = Initializer::instance().defaultMemoryManager();
-    EXPECT_EQ(translated(XPathError{u"why"}), L"33 XQillaException:: why");
-    EXPECT_EQ(translated(SAXException(u"why")), L"33 N11xercesc_3_212SAXExceptionE: why");
+    EXPECT_EQ(translated(XPathError{u"why"}), L"ParseError: XQillaException:: why");
+    EXPECT_EQ(translated(SAXException(u"why")), L"ParseError: N11xercesc_3_212SAXExceptionE: why");
     EXPECT_THAT(translated(RuntimeException("", 0, XMLExcepts::Str_ZeroSizedTargetBuf, memory)),
-        StartsWith(L"33 N11xercesc_3_212XMLExceptionE: "));
+        StartsWith(L"ParseError: N11xercesc_3_212XMLExceptionE: "));
     std::wstring const domError = translated(DOMException(DOMException::NOT_FOUND_ERR, 0, memory));
-    EXPECT_THAT(domError, StartsWith(L"33 DOMException:: "));
+    EXPECT_THAT(domError, StartsWith(L"ParseError: DOMException:: "));
     EXPECT_THAT(domError, testing::EndsWith(L"(8)"));
-    EXPECT_EQ(translated(std::bad_alloc()), L"33 Unknown error in Xerces or XQilla");
+    EXPECT_EQ(translated(std::bad_alloc()), L"ParseError: Unknown error in Xerces or XQilla");
 }
 
 TEST(XmlPal, LeavesTheRestAlone)
 {
-    EXPECT_EQ(translated(Quorvel::Exceptions::InvalidValue("why", "", 0)), L"16 why");
+    EXPECT_EQ(translated(Quorvel::Exceptions::InvalidValue("why", "", 0)), L"InvalidValue: why");
     EXPECT_EQ(translateErrors([] { return 7; }), 7);
 }
 

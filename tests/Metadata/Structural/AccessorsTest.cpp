@@ -37,7 +37,8 @@ TEST_F(Accessors, StoreCopiesOfValues)
         track_.trackID(track_.trackID());
     }
     EXPECT_EQ(track_.trackID()->value(), 7u);
-    EXPECT_EQ(failureOf([&] { track_.trackID(nullptr); }), L"5 Value 'Track ID' is required according to Schema");
+    EXPECT_EQ(failureOf([&] { track_.trackID(nullptr); }),
+        L"InvalidChange: Value 'Track ID' is required according to Schema");
     EXPECT_EQ(track_.trackID()->value(), 7u);
 
     Types::UTF16String const name(L"V1");
@@ -74,8 +75,9 @@ TEST_F(Accessors, KeepListsOfValues)
     ASSERT_EQ(clip_.channelIDCount(), 2u);
     EXPECT_EQ(clip_.channelID(0)->value(), 2u);
     EXPECT_EQ(clip_.channelID(1)->value(), 3u);
-    EXPECT_EQ(failureOf([&] { clip_.channelID(2); }), L"4 Trying to access a element beyond the end of data");
-    EXPECT_EQ(failureOf([&] { clip_.removeChannelID(2); }), L"4 Index out of bounds");
+    EXPECT_EQ(
+        failureOf([&] { clip_.channelID(2); }), L"IndexOutOfBounds: Trying to access a element beyond the end of data");
+    EXPECT_EQ(failureOf([&] { clip_.removeChannelID(2); }), L"IndexOutOfBounds: Index out of bounds");
 
     preface_.appendEssenceContainer(ULs::trackID());
     preface_.appendEssenceContainer(ULs::packageUID());
@@ -93,7 +95,8 @@ TEST_F(Accessors, KeepListsOfReferences)
     ASSERT_EQ(package.tracksCount(), 2u);
     EXPECT_EQ(package.track(0), &other);
     EXPECT_EQ(package.track(1), &track_);
-    EXPECT_EQ(failureOf([&] { package.track(2); }), L"4 Trying to access a element beyond the end of data");
+    EXPECT_EQ(
+        failureOf([&] { package.track(2); }), L"IndexOutOfBounds: Trying to access a element beyond the end of data");
 
     metadata_->removeMetadataSet(*other.instanceUID());
     EXPECT_EQ(package.tracksCount(), 2u);
@@ -147,7 +150,7 @@ TEST(AccessorsOfOtherProperties, FindNothingAndRefuseChanges)
         EXPECT_EQ(getReferenceItem<MetadataSet>(set, label, 0), nullptr);
     }
     EXPECT_EQ(getItem<UInt32>(set, COUNT, 0), nullptr);
-    EXPECT_EQ(failureOf([&] { getItem<UInt32>(set, MISPLACED, 0); }).find(L"31"), 0u);
+    EXPECT_EQ(failureOf([&] { getItem<UInt32>(set, MISPLACED, 0); }).find(L"NotFound"), 0u);
 
     using Action = std::function<void(Types::UniversalLabel const&)>;
     struct {
@@ -155,21 +158,21 @@ TEST(AccessorsOfOtherProperties, FindNothingAndRefuseChanges)
         wchar_t const* failureWhenMissing;
         Types::UniversalLabel const& otherKind;
     } const cases[] = {
-        {[&](auto& label) { setValue(set, label, &value); }, L"31", NUMBERS},
+        {[&](auto& label) { setValue(set, label, &value); }, L"NotFound", NUMBERS},
         {[&](auto& label) { setReference(set, label, &target); },
-            L"1 Element not found in Metadata Set! Check Dictionary.", COUNT},
-        {[&](auto& label) { appendItem(set, label, value); }, L"31", CHILDREN},
+            L"Assertion: Element not found in Metadata Set! Check Dictionary.", COUNT},
+        {[&](auto& label) { appendItem(set, label, value); }, L"NotFound", CHILDREN},
         {[&](auto& label) { insertItem(set, label, 0, value); },
-            L"1 Element not found in Metadata Set! Check Metadata Set builder.", SCHEMES},
-        {[&](auto& label) { removeItem<CollectionElement>(set, label, 0); }, L"31", CHILDREN},
-        {[&](auto& label) { appendReference(set, label, &target); }, L"31", CHILD},
-        {[&](auto& label) { insertReference(set, label, 0, &target); }, L"31", FRIENDS},
-        {[&](auto& label) { removeItem<CollectionReferenceElement>(set, label, 0); }, L"31", NUMBERS},
+            L"Assertion: Element not found in Metadata Set! Check Metadata Set builder.", SCHEMES},
+        {[&](auto& label) { removeItem<CollectionElement>(set, label, 0); }, L"NotFound", CHILDREN},
+        {[&](auto& label) { appendReference(set, label, &target); }, L"NotFound", CHILD},
+        {[&](auto& label) { insertReference(set, label, 0, &target); }, L"NotFound", FRIENDS},
+        {[&](auto& label) { removeItem<CollectionReferenceElement>(set, label, 0); }, L"NotFound", NUMBERS},
     };
     for (auto const& test : cases) {
         EXPECT_EQ(failureOf([&] { test.change(MISPLACED); }).find(test.failureWhenMissing), 0u);
         EXPECT_EQ(failureOf([&] { test.change(test.otherKind); }),
-            L"15 The dictionary declares the property as one of another kind.");
+            L"InvalidMetaAttribute: The dictionary declares the property as one of another kind.");
     }
 }
 

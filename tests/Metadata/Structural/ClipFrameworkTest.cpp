@@ -15,7 +15,7 @@ using namespace Quorvel::Metadata;
 using namespace Quorvel::Metadata::DMS1;
 using namespace Quorvel::Metadata::Structural;
 using Tests::add;
-using Tests::failureOf;
+using Tests::exceptionOf;
 
 namespace {
 
@@ -24,7 +24,7 @@ TEST(ClipFramework, StandsAtTheFrontOfATrack)
     auto const metadata = Tests::newHeader();
     auto& track = add<TimelineTrack>(*metadata);
     auto const create = [&] { return createClipFramework(*metadata, &track, "en", ClipFrameworkClipKind::Sound); };
-    EXPECT_EQ(failureOf(create).substr(0, 3), L"16 ");
+    EXPECT_EQ(exceptionOf(create), L"InvalidValue");
     EXPECT_EQ(metadata->size(), 1u);
 
     auto& sequence = add<Sequence>(*metadata);
@@ -60,8 +60,7 @@ TEST(ClipFramework, LeavesNothingBehindWhenTheClassIsAnother)
     track.sequence(&sequence);
     metadata->addMetadataListener(Templates::SharedPtr<PartitionMetadataListener>(new Replacement), false);
     EXPECT_EQ(
-        failureOf([&] { createClipFramework(*metadata, &track, "en", ClipFrameworkClipKind::Still); }).substr(0, 3),
-        L"31 ");
+        exceptionOf([&] { createClipFramework(*metadata, &track, "en", ClipFrameworkClipKind::Still); }), L"NotFound");
     EXPECT_EQ(sequence.structuralComponentsCount(), 0u);
     EXPECT_EQ(metadata->size(), 2u);
 }

@@ -123,7 +123,7 @@ TEST_F(CommitListeners, TryAgainAfterAFailure)
     auto const metadata = Tests::newHeader();
     metadata->addMetadataListener(generations_, false);
     auto& filler = add<Filler>(*metadata);
-    EXPECT_EQ(failureOf([&] { generations_->commit(); }), L"31 Didn't find MetadataSet with specified key.");
+    EXPECT_EQ(failureOf([&] { generations_->commit(); }), L"NotFound: Didn't find MetadataSet with specified key.");
     add<Preface>(*metadata);
     generations_->commit();
     EXPECT_TRUE(filler.generation());

@@ -8,6 +8,7 @@ using namespace Quorvel;
 using namespace Quorvel::Metadata;
 using namespace Quorvel::Metadata::Structural;
 using Tests::add;
+using Tests::exceptionOf;
 using Tests::failureOf;
 using Types::UInt32;
 
@@ -52,7 +53,7 @@ TEST_F(Links, LeadToPackagesThatNobodyLists)
     data.linkedPackage(&package_);
     EXPECT_EQ(data.linkedPackage(), &package_);
     EXPECT_EQ(storage.essenceContainerData(UID), &data);
-    EXPECT_EQ(failureOf([&] { data.linkedPackage(nullptr); }).substr(0, 2), L"5 ");
+    EXPECT_EQ(exceptionOf([&] { data.linkedPackage(nullptr); }), L"InvalidChange");
     EXPECT_EQ(data.linkedPackage(), &package_);
 }
 
@@ -112,11 +113,11 @@ TEST_F(Links, OfAudioLabelsAreCopies)
     auto& group = add<GroupOfSoundfieldGroupsLabelSubDescriptor>(*metadata_);
     auto const elsewhere = Tests::newHeader();
     EXPECT_EQ(failureOf([&] { channel.soundfieldGroupLinkID(add<SoundfieldGroupLabelSubDescriptor>(*elsewhere)); }),
-        L"43 this -> owner () == toSet.owner (): Both metadata sets must have the same owner");
+        L"InvalidState: this -> owner () == toSet.owner (): Both metadata sets must have the same owner");
     EXPECT_EQ(failureOf([&] { channel.soundfieldGroupLinkID(field); }),
-        L"16 uuid != 0: MCA Link ID of the Soundfield Group doesn't set");
+        L"InvalidValue: uuid != 0: MCA Link ID of the Soundfield Group doesn't set");
     EXPECT_EQ(failureOf([&] { field.addGroupOfSoundfieldGroupsLinkID(0, group); }),
-        L"16 uuid != 0: MCA Link ID of the Group of Soundfield Groups doesn't set");
+        L"InvalidValue: uuid != 0: MCA Link ID of the Group of Soundfield Groups doesn't set");
 
     Types::UUID const first = *field.instanceUID();
     field.mcaLinkID(&first);

@@ -200,21 +200,21 @@ TEST_F(PackageFunctions, FailForTimecodeTracksWithoutDropFrame)
 {
     auto& track = addTrack(TIMECODE, {25, 1}, -1);
     auto const failure = [&] { return failureOf([&] { isDropFrame(&track); }); };
-    EXPECT_EQ(failure(), L"8 count != 0: Timecode track has no timecode components");
+    EXPECT_EQ(failure(), L"InvalidFormat: count != 0: Timecode track has no timecode components");
     auto& component = add<TimecodeComponent>(*metadata_);
     track.sequence()->addStructuralComponent(0, &component);
-    EXPECT_EQ(failure(), L"8 b != 0: Timecode component does not have the 'dropFrame' element");
+    EXPECT_EQ(failure(), L"InvalidFormat: b != 0: Timecode component does not have the 'dropFrame' element");
     Types::Position const start(0);
     component.startTimecode(&start);
     EXPECT_EQ(failureOf([&] { startTimecode(package_); }), failure());
 
     track.sequence()->addStructuralComponent(0, &add<Filler>(*metadata_));
-    EXPECT_EQ(failure(), L"8 tc != 0: Timecode component has invalid type");
+    EXPECT_EQ(failure(), L"InvalidFormat: tc != 0: Timecode component has invalid type");
     EXPECT_FALSE(startTimecode(package_).isDefined());
     metadata_->removeMetadataSet(*track.sequence()->structuralComponent(0)->instanceUID());
-    EXPECT_EQ(failure(), L"8 component != 0: Timecode track has no timecode components");
+    EXPECT_EQ(failure(), L"InvalidFormat: component != 0: Timecode track has no timecode components");
     track.sequence(nullptr);
-    EXPECT_EQ(failure(), L"8 seq != 0: Timecode track has no sequence");
+    EXPECT_EQ(failure(), L"InvalidFormat: seq != 0: Timecode track has no sequence");
     EXPECT_EQ(failureOf([] { isDropFrame(nullptr); }), failure());
 }
 
@@ -272,12 +272,12 @@ TEST_F(PackageFunctions, LeaveNothingBehindWhenTheyFail)
 
     metadata_->addMetadataListener(
         Templates::SharedPtr<PartitionMetadataListener>(new Refusal<Exceptions::OperationNotAllowed>), false);
-    EXPECT_EQ(failureOf(addTrack), L"42 Refused");
-    EXPECT_EQ(failureOf([&] { addSourceClip(*metadata_, &sequence, SOUND, 0, 0); }), L"42 Refused");
+    EXPECT_EQ(failureOf(addTrack), L"OperationNotAllowed: Refused");
+    EXPECT_EQ(failureOf([&] { addSourceClip(*metadata_, &sequence, SOUND, 0, 0); }), L"OperationNotAllowed: Refused");
     EXPECT_EQ(metadata_->size(), size);
 
     metadata_->addMetadataListener(Templates::SharedPtr<PartitionMetadataListener>(new Replacement), false);
-    EXPECT_EQ(failureOf(addTrack), L"18 The key does not stand for a set of this class.");
+    EXPECT_EQ(failureOf(addTrack), L"InvalidMetadataSet: The key does not stand for a set of this class.");
     EXPECT_EQ(metadata_->size(), size);
 }
 
@@ -289,12 +289,12 @@ TEST_F(PackageFunctions, TellEssenceInOtherFilesApart)
     EXPECT_FALSE(isExternalEssence(*metadata_, package_));
     descriptor.addLocator(0, &add<NetworkLocator>(*metadata_));
     auto const failure = [&] { return failureOf([&] { isExternalEssence(*metadata_, package_); }); };
-    EXPECT_EQ(failure(), L"31 Didn't find MetadataSet with specified key.");
+    EXPECT_EQ(failure(), L"NotFound: Didn't find MetadataSet with specified key.");
     auto& preface = add<Preface>(*metadata_);
-    EXPECT_EQ(failure(), L"8 contentStorage != 0: Preface has no ContentStorage");
+    EXPECT_EQ(failure(), L"InvalidFormat: contentStorage != 0: Preface has no ContentStorage");
     auto& storage = add<ContentStorage>(*metadata_);
     preface.contentStorage(&storage);
-    EXPECT_EQ(failure(), L"8 package.packageUID () != 0: Package has no packageUID");
+    EXPECT_EQ(failure(), L"InvalidFormat: package.packageUID () != 0: Package has no packageUID");
     std::uint8_t const bytes[32] = {1};
     Types::UMID32 const packageUID(bytes);
     package_.packageUID(&packageUID);
@@ -326,7 +326,7 @@ TEST_F(PackageFunctions, LookForLocatorsOnlyOnceInEachDescriptor)
 TEST(PrefaceFunctions, TellWhatKindOfFileItIs)
 {
     auto const metadata = Tests::newHeader();
-    EXPECT_EQ(failureOf([&] { findPreface(*metadata); }), L"31 Didn't find MetadataSet with specified key.");
+    EXPECT_EQ(failureOf([&] { findPreface(*metadata); }), L"NotFound: Didn't find MetadataSet with specified key.");
     auto& preface = add<Preface>(*metadata);
     add<Preface>(*metadata);
     EXPECT_EQ(findPreface(*metadata), &preface);
@@ -346,7 +346,8 @@ TEST(PrefaceFunctions, DoNotTakeAnotherSetForThePreface)
     MetadataSet const& source = *set;
     metadata->metadataSetCloned(source, std::move(set), false);
     EXPECT_EQ(findPreface(*metadata), nullptr);
-    EXPECT_EQ(failureOf([&] { operationalPattern(*metadata); }), L"31 Didn't find MetadataSet with specified key.");
+    EXPECT_EQ(
+        failureOf([&] { operationalPattern(*metadata); }), L"NotFound: Didn't find MetadataSet with specified key.");
 }
 
 } // namespace

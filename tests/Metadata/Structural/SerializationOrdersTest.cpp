@@ -90,7 +90,8 @@ TEST_F(SerializationOrders, TakePackagesOnceThatAreListedAgainAndAgain)
         storage_.appendPackage(&package);
         package.addTrack(i, &track);
     }
-    EXPECT_EQ(failureOf([&] { write(PartitionMetadata::MaterialPackageFirst); }).substr(0, 12), L"8 Circular r");
+    EXPECT_EQ(
+        failureOf([&] { write(PartitionMetadata::MaterialPackageFirst); }).find(L"InvalidFormat: Circular r"), 0u);
 }
 
 TEST_F(SerializationOrders, ForTestsOfDecodersGoBackwards)
@@ -110,9 +111,9 @@ TEST_F(SerializationOrders, ForTestsOfDecodersGoBackwards)
 TEST_F(SerializationOrders, NeedPackages)
 {
     auto const failure = [&] { return failureOf([&] { write(PartitionMetadata::MaterialPackageFirst); }); };
-    EXPECT_EQ(failure(), L"8 contentStorage != 0: No ContentStorage");
+    EXPECT_EQ(failure(), L"InvalidFormat: contentStorage != 0: No ContentStorage");
     preface_.contentStorage(&storage_);
-    EXPECT_EQ(failure(), L"8 contentStorage -> packagesCount () > 0: No ContentStorage packages");
+    EXPECT_EQ(failure(), L"InvalidFormat: contentStorage -> packagesCount () > 0: No ContentStorage packages");
 }
 
 } // namespace

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <Support/TemporaryFolder.h>
+
+#include <benchmark/benchmark.h>
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+/// Measures the whole roads of essence. The figure is the processor time of a road over that of a plain copy or read
+/// of the same file in the same run, so it says the same on every machine.
+namespace Quorvel::Benchmarks {
+
+inline constexpr std::uint64_t LARGE_FILE_SIZE = 800'000'000;
+
+/// Writes a file of about LARGE_FILE_SIZE bytes that holds the file `piece` again and again, and returns its path.
+std::wstring repeated(std::wstring const& piece, std::wstring const& path);
+
+/// Compares a road from `input` to a new file, whose path it is given, with copying `input` in pieces of 128 KiB. The
+/// counters are `ratio`, the `wanted` ratio at most, and the `MiB` of memory that the road takes.
+void compareWithCopy(benchmark::State& state, std::wstring const& input, double wanted,
+    std::function<void(std::wstring const& output)> const& road);
+
+/// Compares a road that only reads `input` with reading it in pieces of 128 KiB. The counters are the same.
+void compareWithRead(
+    benchmark::State& state, std::wstring const& input, double wanted, std::function<void()> const& road);
+
+/// Compares a whole process with `dd bs=128k` of `input`. `command` is given a path that does not exist yet, for its
+/// output, and returns one program with its arguments.
+void compareProcessWithCopy(benchmark::State& state, std::wstring const& input, double wanted,
+    std::function<std::string(std::wstring const& output)> const& command);
+
+/// Sets up a benchmark that calls one of the functions above: `BENCHMARK(wrapProRes)->Apply(asRoad);`.
+void asRoad(benchmark::internal::Benchmark* benchmark);
+
+} // namespace Quorvel::Benchmarks
