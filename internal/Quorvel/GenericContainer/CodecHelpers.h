@@ -1,0 +1,44 @@
+#pragma once
+
+#include <Quorvel/Templates/Rational.h>
+#include <Quorvel/Types/UniversalLabel.h>
+
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+
+namespace Quorvel::DataIO {
+class Chain;
+class SliceReader;
+} // namespace Quorvel::DataIO
+
+namespace Quorvel::GenericContainer {
+
+/// The values of byte 12 of an element key: the items of the SDTI-CP compatible and of the general content package.
+namespace ItemType {
+inline constexpr unsigned char CP_SYSTEM = 0x04;
+inline constexpr unsigned char CP_PICTURE = 0x05;
+inline constexpr unsigned char CP_SOUND = 0x06;
+inline constexpr unsigned char CP_DATA = 0x07;
+inline constexpr unsigned char GC_SYSTEM = 0x14;
+inline constexpr unsigned char GC_PICTURE = 0x15;
+inline constexpr unsigned char GC_SOUND = 0x16;
+inline constexpr unsigned char GC_DATA = 0x17;
+inline constexpr unsigned char GC_COMPOUND = 0x18;
+} // namespace ItemType
+
+/// Returns the label with the bytes from index `first` on replaced. Indices count from 0.
+Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::initializer_list<std::uint8_t> bytes);
+
+/// Appends the next `size` bytes to the chain without copying them. When there are fewer it throws NotEnoughData and
+/// consumes nothing.
+void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain& chain);
+
+/// Returns "30000/1001", as messages show rates.
+std::wstring fractionText(Templates::Rational<int> const& fraction);
+
+/// Throws InvalidFormat, with the expression and "Bitstream <what> information has changed. It was '<before>' and
+/// changed to '<now>' for frame <frame>.", unless the two values are equal.
+void enforceUnchanged(char const* expression, char const* what, long long before, long long now, long long frame);
+
+} // namespace Quorvel::GenericContainer

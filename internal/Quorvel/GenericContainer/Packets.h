@@ -1,0 +1,28 @@
+#pragma once
+
+#include <Quorvel/DataIO/Slice.h>
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+namespace Quorvel::KLV {
+class Key;
+}
+
+namespace Quorvel::GenericContainer {
+
+inline constexpr unsigned int KEY_SIZE = 16;
+/// A length is coded in four bytes unless it needs more, and then in eight.
+inline constexpr unsigned char SHORT_BER_SIZE = 4;
+inline constexpr unsigned char LONG_BER_SIZE = 8;
+
+/// Returns the desired size of a BER length if the length fits into it, and else the long size.
+unsigned char berSizeFor(std::uint64_t length, unsigned char desiredSize);
+
+/// Returns the key and the length of a KLV packet. Throws InvalidFormat when the length does not fit.
+std::unique_ptr<DataIO::Slice> keyAndLength(KLV::Key const& key, std::uint64_t length, unsigned char berSize);
+/// Returns a whole KLV packet with a length of the short size and a copy of the value.
+std::unique_ptr<DataIO::Slice> shortPacket(KLV::Key const& key, std::span<std::uint8_t const> value);
+
+} // namespace Quorvel::GenericContainer

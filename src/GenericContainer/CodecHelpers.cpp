@@ -1,0 +1,39 @@
+#include <Quorvel/GenericContainer/CodecHelpers.h>
+
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+namespace Quorvel::GenericContainer {
+
+Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::initializer_list<std::uint8_t> bytes)
+{
+    for (std::uint8_t const byte : bytes)
+        label[first++] = byte;
+    return label;
+}
+
+void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain& chain)
+{
+    DataIO::Chain bytes;
+    reader.read(size, bytes);
+    if (bytes.size() < size) {
+        reader.unget(bytes);
+        QUORVEL_THROW(NotEnoughData, "Not enough data to read from the source");
+    }
+    chain.push_back(bytes);
+}
+
+std::wstring fractionText(Templates::Rational<int> const& fraction)
+{
+    return std::to_wstring(fraction.numerator()) + L"/" + std::to_wstring(fraction.denominator());
+}
+
+void enforceUnchanged(char const* expression, char const* what, long long before, long long now, long long frame)
+{
+    QUORVEL_ENFORCE(InvalidFormat, before == now, expression,
+        L"Bitstream " + Platform::stringToWstring(what) + L" information has changed. It was '" +
+            std::to_wstring(before) + L"' and changed to '" + std::to_wstring(now) + L"' for frame " +
+            std::to_wstring(frame) + L".");
+}
+
+} // namespace Quorvel::GenericContainer

@@ -1,0 +1,93 @@
+#include <Quorvel/GenericContainer/ItemOutput.h>
+
+#include <Quorvel/GenericContainer/Demultiplexer_impl.h>
+
+#include <algorithm>
+#include <limits>
+#include <mutex>
+#include <utility>
+
+namespace Quorvel::GenericContainer {
+
+ItemOutput::ItemOutput(
+    Templates::SharedPtr<Demultiplexer_impl> demultiplexer, unsigned int item, Platform::Synchronization::Mutex& mutex)
+    : demultiplexer_(std::move(demultiplexer)),
+      item_(item),
+      mutex_(mutex)
+{
+}
+
+ItemOutput::~ItemOutput()
+{
+    // The lock ends with this body, before the share of the demultiplexer that owns the mutex is given up.
+    std::lock_guard const lock(mutex_);
+    if (isRegistered())
+        demultiplexer_->removeItemOutput(item_);
+}
+
+std::unique_ptr<DataIO::Slice> ItemOutput::read(std::uint64_t size)
+{
+    std::lock_guard const lock(mutex_);
+    if (!fillQueue(size))
+        return std::make_unique<DataIO::Slice>();
+    auto slice = queue_.pop_front();
+    absoluteOffset_ += slice->size();
+    return slice;
+}
+
+std::uint64_t ItemOutput::skip(std::uint64_t size)
+{
+    std::lock_guard const lock(mutex_);
+    std::uint64_t skipped = 0;
+    while (skipped < size && fillQueue(size - skipped)) {
+        DataIO::Chain dropped;
+        queue_.chopBegin(size - skipped, dropped);
+        skipped += dropped.size();
+        absoluteOffset_ += dropped.size();
+    }
+    return skipped;
+}
+
+std::uint64_t ItemOutput::absoluteOffset() const
+{
+    std::lock_guard const lock(mutex_);
+    return absoluteOffset_;
+}
+
+bool ItemOutput::endOfStream() const
+{
+    std::lock_guard const lock(mutex_);
+    return queue_.empty() && (endSignalled_ || !isRegistered() || demultiplexer_->endOfInput());
+}
+
+void ItemOutput::push_data(DataIO::Chain& chain)
+{
+    std::lock_guard const lock(mutex_);
+    queue_.push_back(chain);
+}
+
+unsigned long long ItemOutput::currentCachedSize()
+{
+    std::lock_guard const lock(mutex_);
+    return queue_.size();
+}
+
+void ItemOutput::signalEOS()
+{
+    std::lock_guard const lock(mutex_);
+    endSignalled_ = true;
+}
+
+/// Tells whether the demultiplexer still feeds this output, and not one that has replaced it.
+bool ItemOutput::isRegistered() const { return demultiplexer_->findOutput(item_) == this; }
+
+/// Asks the demultiplexer for about `size` bytes if the queue is empty, and tells whether it then has any.
+bool ItemOutput::fillQueue(std::uint64_t size)
+{
+    constexpr std::uint64_t LARGEST_WISH = std::numeric_limits<long long>::max();
+    if (queue_.empty() && isRegistered())
+        demultiplexer_->readItem(item_, static_cast<long long>(std::min(size, LARGEST_WISH)));
+    return !queue_.empty();
+}
+
+} // namespace Quorvel::GenericContainer
