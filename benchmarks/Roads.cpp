@@ -96,6 +96,13 @@ std::wstring repeated(std::wstring const& piece, std::wstring const& path)
     return path;
 }
 
+std::wstring mpeg2At50Megabits(std::wstring const& path)
+{
+    return Tests::ffmpeg("-f lavfi -i testsrc2=s=1920x1080:r=25,noise=alls=20:allf=t -frames:v 48 -c:v mpeg2video "
+                         "-pix_fmt yuv422p -g 12 -bf 2 -b:v 50M -minrate 50M -maxrate 50M -bufsize 17M",
+        path);
+}
+
 void compareWithCopy(benchmark::State& state, std::wstring const& input, double wanted,
     std::function<void(std::wstring const& output)> const& road)
 {

@@ -17,6 +17,9 @@ inline constexpr std::uint64_t LARGE_FILE_SIZE = 800'000'000;
 /// Writes a file of about LARGE_FILE_SIZE bytes that holds the file `piece` again and again, and returns its path.
 std::wstring repeated(std::wstring const& piece, std::wstring const& path);
 
+/// Lets ffmpeg write two seconds of noisy long-GOP MPEG-2 in HD, and returns the file's path.
+std::wstring mpeg2At50Megabits(std::wstring const& path);
+
 /// Compares a road from `input` to a new file, whose path it is given, with copying `input` in pieces of 128 KiB. The
 /// counters are `ratio`, the `wanted` ratio at most, and the `MiB` of memory that the road takes.
 void compareWithCopy(benchmark::State& state, std::wstring const& input, double wanted,

@@ -10,7 +10,7 @@ class BitSliceReader::Peek {
 public:
     explicit Peek(BitSliceReader& reader)
         : reader_(reader),
-          loaded_(std::move(reader.loaded_)),
+          loaded_(std::move(reader.taken())),
           bitsUsed_(reader.bitsUsed_),
           current_(reader.current_),
           discarded_(reader.discarded_)
@@ -20,8 +20,8 @@ public:
     Peek& operator=(Peek const&) = delete;
     ~Peek()
     {
-        reader_.unget(reader_.loaded_);
-        reader_.loaded_ = std::move(loaded_);
+        reader_.unget(reader_.taken());
+        reader_.taken() = std::move(loaded_);
         reader_.bitsUsed_ = bitsUsed_;
         reader_.current_ = current_;
         reader_.discarded_ = discarded_;
@@ -37,17 +37,11 @@ private:
 
 void BitSliceReader::readBits(unsigned int count, unsigned char* out)
 {
-    unsigned int const wanted = count & 0xFF;
-    for (unsigned int done = 0; done < wanted;) {
-        if (bitsUsed_ == 8)
-            loadByte();
-        unsigned int const filled = done % 8;
-        unsigned int const step = std::min({wanted - done, 8 - bitsUsed_, 8 - filled});
-        unsigned int const bits = current_ << bitsUsed_ & 0xFF00 >> step & 0xFF;
-        unsigned char& target = out[done / 8];
-        target = static_cast<unsigned char>((filled == 0 ? 0 : target) | bits >> filled);
-        bitsUsed_ += step;
-        done += step;
+    for (unsigned int bitsLeft = count % 256; bitsLeft > 0; ++out) {
+        unsigned int const width = std::min(bitsLeft, 8u);
+        unsigned int const padding = 8 - width;
+        *out = static_cast<unsigned char>(readUnsigned(width) << padding);
+        bitsLeft -= width;
     }
 }
 
@@ -57,10 +51,12 @@ std::uint64_t BitSliceReader::readUnsigned(unsigned int count)
     while (count > 0) {
         if (bitsUsed_ == 8)
             loadByte();
-        unsigned int const step = std::min(count, 8 - bitsUsed_);
-        value = value << step | (current_ << bitsUsed_ & 0xFFu) >> (8 - step);
-        bitsUsed_ += step;
-        count -= step;
+        unsigned int const width = std::min(count, 8 - bitsUsed_);
+        auto const unreadBits = static_cast<std::uint8_t>(current_ << bitsUsed_);
+        unsigned int const nextBits = unreadBits >> (8 - width);
+        value = (value << width) | nextBits;
+        bitsUsed_ += width;
+        count -= width;
     }
     return value;
 }
@@ -86,13 +82,13 @@ void BitSliceReader::skipBits(unsigned int count)
 void BitSliceReader::readCache(Chain& out)
 {
     skipToByteBoundary();
-    out.push_back(loaded_);
+    out.push_back(taken());
 }
 
 void BitSliceReader::releaseCache()
 {
     skipToByteBoundary();
-    loaded_.clear();
+    taken().clear();
 }
 
 bool BitSliceReader::discardEmulationPreventionByte(unsigned char) { return false; }
@@ -100,8 +96,7 @@ bool BitSliceReader::discardEmulationPreventionByte(unsigned char) { return fals
 void BitSliceReader::loadByte()
 {
     for (;;) {
-        current_ = *require(1).begin()->data();
-        read(1, loaded_);
+        current_ = takeByte();
         if (!discardEmulationPreventionByte(current_))
             break;
         ++discarded_;

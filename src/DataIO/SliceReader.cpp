@@ -17,13 +17,13 @@ constexpr char const* NOT_ENOUGH_DATA = "Not enough data to read from the source
 
 std::unique_ptr<Slice> SliceReader::read(std::uint64_t size)
 {
-    return cache_.empty() ? source_->read(size) : cache_.pop_front();
+    return cache().empty() ? source_->read(size) : cache_.pop_front();
 }
 
 std::uint64_t SliceReader::skip(std::uint64_t size)
 {
     Chain skipped;
-    cache_.chopBegin(size, skipped);
+    cache().chopBegin(size, skipped);
     std::uint64_t const rest = size - skipped.size();
     return skipped.size() + (rest == 0 || source_->endOfStream() ? 0 : source_->skip(rest));
 }
@@ -82,6 +82,7 @@ Chain const& SliceReader::require(std::uint64_t size)
 
 Chain const& SliceReader::lookAhead(std::uint64_t size, std::uint64_t wish)
 {
+    endRun();
     for (int empty = 0; cache_.size() < size && empty < MAX_EMPTY_SLICES && !source_->endOfStream();) {
         auto slice = source_->read(wish - cache_.size());
         if (!slice)
@@ -109,6 +110,25 @@ void SliceReader::cut(Slice& slice, std::uint64_t size)
     rest->removePrefix(size);
     slice.removeSuffix(rest->size());
     unget(std::move(rest));
+}
+
+/// Takes one byte and makes the rest of its slice the run. Since the run continues the end of taken_, ending it needs
+/// no memory and cannot fail.
+std::uint8_t SliceReader::startRun()
+{
+    Slice const& first = **require(1).begin();
+    std::span<std::uint8_t const> const bytes(first.data(), first.size());
+    std::uint8_t const byte = bytes.front();
+    cache_.chopBegin(1, taken_);
+    run_ = bytes.subspan(1);
+    return byte;
+}
+
+void SliceReader::endRun()
+{
+    run_ = {};
+    if (runUsed_ > 0)
+        cache_.chopBegin(std::exchange(runUsed_, 0), taken_);
 }
 
 } // namespace Quorvel::DataIO

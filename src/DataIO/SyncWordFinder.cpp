@@ -4,7 +4,6 @@
 #include <Quorvel/DataIO/SliceReader.h>
 
 #include <algorithm>
-#include <bit>
 #include <cstddef>
 
 namespace Quorvel::DataIO {
@@ -13,31 +12,48 @@ namespace {
 
 constexpr std::uint64_t PIECE_SIZE = 65'536; // asked of the source at a time
 constexpr std::uint64_t WORD_SIZE = 4;
-constexpr std::uint64_t BLOCK_SIZE = 256; // searched at a time
+constexpr std::uint64_t BLOCK_SIZE = 128; // positions that are compared at a time
 
-/// Two neighbouring bytes of the word.
-constexpr std::uint16_t pairOf(std::uint32_t word, int index) { return static_cast<std::uint16_t>(word >> 8 * index); }
-
-/// The pair that is rarest in ordinary data: one of which the mask leaves most, and not 00 00 if that can be helped.
-int findRarestPair(std::uint32_t syncWord, std::uint32_t mask)
+/// Returns the first of the whole blocks of `positions` in which the word begins, or the position behind the last of
+/// them. The inner loop has no branch, so that it becomes vector code.
+[[gnu::always_inline]] inline std::uint64_t compareBlocks(
+    std::uint8_t const* bytes, std::uint64_t positions, std::uint32_t syncWord, std::uint32_t syncMask)
 {
-    auto const rarity = [=](int index) {
-        return 2 * std::popcount(pairOf(mask, index)) + (pairOf(syncWord, index) != 0);
-    };
-    return std::max({0, 1, 2}, [=](int left, int right) { return rarity(left) < rarity(right); });
+    std::uint8_t word[WORD_SIZE], mask[WORD_SIZE];
+    ByteCoders::storeLittleEndian(syncWord, word);
+    ByteCoders::storeLittleEndian(syncMask, mask);
+
+    std::uint64_t block = 0;
+    for (; block + BLOCK_SIZE <= positions; block += BLOCK_SIZE) {
+        std::uint8_t const* const at = bytes + block;
+        std::uint8_t leastDifference = 0xFF;
+        for (std::size_t i = 0; i < BLOCK_SIZE; ++i) {
+            std::uint8_t const difference = ((at[i] & mask[0]) ^ word[0]) | ((at[i + 1] & mask[1]) ^ word[1]) |
+                                            ((at[i + 2] & mask[2]) ^ word[2]) | ((at[i + 3] & mask[3]) ^ word[3]);
+            leastDifference = std::min(leastDifference, difference);
+        }
+        if (leastDifference == 0)
+            break;
+    }
+    return block;
 }
 
-/// Whether a pair stands anywhere in the next BLOCK_SIZE positions. Without a branch, so that it becomes vector code.
-bool blockHasPair(std::uint8_t const* bytes, std::uint16_t pair, std::uint16_t mask)
+#ifdef __x86_64__
+[[gnu::target("avx2")]] std::uint64_t compareBlocksWithAvx2(
+    std::uint8_t const* bytes, std::uint64_t positions, std::uint32_t syncWord, std::uint32_t mask)
 {
-    std::uint8_t const first = pair & 0xFF, second = pair >> 8;
-    std::uint8_t const firstMask = mask & 0xFF, secondMask = mask >> 8;
-    std::uint8_t least = 0xFF;
-    for (std::size_t i = 0; i < BLOCK_SIZE; ++i) {
-        std::uint8_t const difference = ((bytes[i] & firstMask) ^ first) | ((bytes[i + 1] & secondMask) ^ second);
-        least = std::min(least, difference);
-    }
-    return least == 0;
+    return compareBlocks(bytes, positions, syncWord, mask);
+}
+#endif
+
+/// Runs compareBlocks with the widest vectors that the processor has.
+std::uint64_t findBlock(std::uint8_t const* bytes, std::uint64_t positions, std::uint32_t syncWord, std::uint32_t mask)
+{
+#ifdef __x86_64__
+    if (__builtin_cpu_supports("avx2"))
+        return compareBlocksWithAvx2(bytes, positions, syncWord, mask);
+#endif
+    return compareBlocks(bytes, positions, syncWord, mask);
 }
 
 } // namespace
@@ -45,8 +61,7 @@ bool blockHasPair(std::uint8_t const* bytes, std::uint16_t pair, std::uint16_t m
 SyncWordFinder::SyncWordFinder(SliceReader& reader, std::uint32_t syncWord, std::uint32_t mask)
     : reader_(reader),
       syncWord_(syncWord),
-      mask_(mask),
-      pair_(findRarestPair(syncWord, mask))
+      mask_(mask)
 {
 }
 
@@ -95,15 +110,9 @@ std::uint64_t SyncWordFinder::search(Bytes bytes) const
     if (bytes.size() < WORD_SIZE)
         return bytes.size();
     std::uint64_t const end = bytes.size() - WORD_SIZE + 1;
-    for (std::uint64_t position = 0; position < end;) {
-        std::uint64_t const blockEnd = std::min(position + BLOCK_SIZE, end);
-        if (blockEnd - position == BLOCK_SIZE &&
-            !blockHasPair(&bytes[position] + pair_, pairOf(syncWord_, pair_), pairOf(mask_, pair_)))
-            position = blockEnd;
-        for (; position < blockEnd; ++position)
-            if ((ByteCoders::loadLittleEndian<std::uint32_t>(&bytes[position]) & mask_) == syncWord_)
-                return position;
-    }
+    for (std::uint64_t position = findBlock(bytes.data(), end, syncWord_, mask_); position < end; ++position)
+        if ((ByteCoders::loadLittleEndian<std::uint32_t>(&bytes[position]) & mask_) == syncWord_)
+            return position;
     return end;
 }
 

@@ -1,5 +1,6 @@
 #include <Quorvel/Platform/Allocator.h>
 
+#include <Quorvel/Platform/SpareMemory.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/ClassAllocation.h>
 
@@ -13,9 +14,12 @@ namespace {
 
 std::atomic<void (*)()> outOfMemoryHandler{nullptr};
 
-/// Called when the heap has refused: lets the handler find memory, or throws when there is none.
+/// Is called when the heap has refused. It frees the library's own spare memory or else asks the host's handler, and
+/// throws when there is none.
 void findMemory(std::size_t size)
 {
+    if (Quorvel::Platform::SpareMemory::release() > 0)
+        return;
     auto* const handler = outOfMemoryHandler.load();
     if (!handler) {
         wchar_t message[64]; // not a std::wstring, which would need memory too

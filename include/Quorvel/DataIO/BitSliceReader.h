@@ -41,7 +41,6 @@ private:
 
     void loadByte();
 
-    Chain loaded_;
     unsigned int bitsUsed_ = 8; // of the current byte
     std::uint8_t current_ = 0;
     std::uint64_t discarded_ = 0;

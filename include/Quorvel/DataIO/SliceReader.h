@@ -8,6 +8,7 @@
 #include <concepts>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <utility>
 
 namespace Quorvel::DataIO {
@@ -22,8 +23,8 @@ public:
 
     /// The next slice, whole: `size` is only a wish. See nextSlice.
     std::unique_ptr<Slice> read(std::uint64_t size) override;
-    std::uint64_t absoluteOffset() const override { return source_->absoluteOffset() - cache_.size(); }
-    bool endOfStream() const override { return cache_.empty() && source_->endOfStream(); }
+    std::uint64_t absoluteOffset() const override { return source_->absoluteOffset() - cachedSize(); }
+    bool endOfStream() const override { return cachedSize() == 0 && source_->endOfStream(); }
     std::uint64_t skip(std::uint64_t size) override;
 
     /// The next piece, at most `size` bytes. Empty or null when the source gives none.
@@ -49,14 +50,22 @@ public:
     }
 
     /// Put bytes back, to be read next. The chain is left empty.
-    void unget(std::unique_ptr<Slice> slice) { cache_.push_front(std::move(slice)); }
-    void unget(Chain& chain) { cache_.push_front(chain); }
+    void unget(std::unique_ptr<Slice> slice) { cache().push_front(std::move(slice)); }
+    void unget(Chain& chain) { cache().push_front(chain); }
     /// The number of bytes that were put back or read ahead.
-    std::uint64_t cachedSize() const { return cache_.size(); }
+    std::uint64_t cachedSize() const { return cache_.size() - runUsed_; }
 
 protected:
     /// The bytes that come next, at least `size` of them, without consuming any. Throws as readAligned does.
     Chain const& require(std::uint64_t size);
+    /// Consumes the next byte and adds it to `taken()`. Throws as readAligned does.
+    std::uint8_t takeByte() { return runUsed_ < run_.size() ? run_[runUsed_++] : startRun(); }
+    /// Returns the bytes that `takeByte` has consumed and that the subclass has not removed from here yet.
+    Chain& taken()
+    {
+        endRun();
+        return taken_;
+    }
 
 private:
     friend class SyncWordFinder;
@@ -66,8 +75,21 @@ private:
     std::unique_ptr<Slice> takeJoined(std::uint64_t size);
     void cut(Slice& slice, std::uint64_t size);
 
+    std::uint8_t startRun();
+    void endRun();
+    Chain& cache()
+    {
+        endRun();
+        return cache_;
+    }
+
     Templates::SharedPtr<SliceSource> source_;
-    Chain cache_; // comes before what is still in the source
+    Chain cache_; // These bytes come before what is still in the source.
+    Chain taken_;
+    // takeByte() walks over the first slice of the cache without cutting it. When anything else needs the cache, the
+    // run ends, and the bytes that were used move to taken_ in one step.
+    std::span<std::uint8_t const> run_;
+    std::size_t runUsed_ = 0;
 };
 
 } // namespace Quorvel::DataIO

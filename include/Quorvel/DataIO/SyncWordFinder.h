@@ -38,7 +38,6 @@ private:
     SliceReader& reader_;
     std::uint32_t syncWord_;
     std::uint32_t mask_;
-    int pair_;                            // the two neighbouring bytes of the word that are searched for first
     std::array<std::uint8_t, 6> joint_{}; // the end of a slice and what follows it
 };
 

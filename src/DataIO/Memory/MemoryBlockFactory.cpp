@@ -1,5 +1,6 @@
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 
+#include <Quorvel/Platform/SpareMemory.h>
 #include <Quorvel/Platform/Synchronization.h>
 #include <Quorvel/Utils/Immortal.h>
 
@@ -13,11 +14,11 @@ constinit Utils::Immortal<MemoryBlockFactory> theFactory;
 
 MemoryBlock::MemoryBlock(std::uint64_t size)
     : size_(size),
-      data_(static_cast<std::uint8_t*>(Platform::malloc_alloc::allocate(size)))
+      data_(static_cast<std::uint8_t*>(Platform::SpareMemory::allocate(size)))
 {
 }
 
-MemoryBlock::~MemoryBlock() { Platform::malloc_alloc::deallocate(data_, size_); }
+MemoryBlock::~MemoryBlock() { Platform::SpareMemory::deallocate(data_, size_); }
 
 std::int32_t MemoryBlock::addRef() { return Platform::Synchronization::interlockedIncrement(count_); }
 
@@ -32,6 +33,8 @@ std::int32_t MemoryBlock::removeRef()
 BlockHolder MemoryBlock::clone(std::uint64_t size) const { return MemoryBlockFactory::instance()->create(size); }
 
 MemoryBlockFactory* MemoryBlockFactory::instance() noexcept { return &theFactory.value; }
+
+void MemoryBlockFactory::destroy() noexcept { Platform::SpareMemory::release(); }
 
 BlockHolder MemoryBlockFactory::create(std::uint64_t size) { return BlockHolder(new MemoryBlock(size)); }
 

@@ -28,13 +28,14 @@ private:
     std::uint8_t* data_;
 };
 
-/// The factory that the library takes its blocks from unless it is given another one.
+/// The factory that the library takes its blocks from unless it is given another one. It keeps up to 32 MiB of the
+/// large blocks that were freed for reuse, and gives them up before the out-of-memory handler is called.
 class MemoryBlockFactory final : public BlockFactory {
 public:
     /// The one factory of the process. It is never deleted, so that blocks may outlive everything else.
     static MemoryBlockFactory* instance() noexcept;
-    /// Does nothing: the factory keeps no state that could be given back.
-    static void destroy() noexcept {}
+    /// Gives the memory that the factory keeps for reuse back to the heap. The factory stays usable.
+    static void destroy() noexcept;
 
     /// Throws BadAlloc when there is no memory.
     BlockHolder create(std::uint64_t size) override;
