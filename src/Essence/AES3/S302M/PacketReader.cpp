@@ -1,0 +1,50 @@
+#include <Quorvel/Essence/AES3/S302M/PacketReader.h>
+
+#include <Quorvel/Essence/AES3/S302M/SamplePair.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+namespace Quorvel::Essence::AES3::S302M {
+
+namespace {
+
+// A source that makes packets to measure, as WaveToS302M does, would answer a wish for a header with one sample frame.
+constexpr std::uint64_t LARGEST_PACKET = Header::size() + 0xFFFF;
+
+} // namespace
+
+std::optional<Header> PacketReader::peekHeader()
+{
+    if (ended_ || !reader_.hasData(Header::size(), LARGEST_PACKET))
+        return std::nullopt;
+    auto bytes = reader_.readAligned(Header::size());
+    Header const header(bytes->data());
+    reader_.unget(std::move(bytes));
+    return header;
+}
+
+std::optional<Packet> PacketReader::next()
+{
+    std::optional<Header> const header = peekHeader();
+    ended_ = true; // Only a whole packet lets the stream go on.
+    if (!header || header->audioPacketSize() == 0)
+        return std::nullopt;
+    checkFormat(*header);
+
+    DataIO::Chain payload;
+    reader_.skip(Header::size());
+    reader_.read(header->audioPacketSize(), payload);
+    Packet packet{*header, payload.makeSlice(0, payload.size() - payload.size() % frameSize(*header))};
+    ended_ = !packet.isWhole();
+    return packet;
+}
+
+void PacketReader::checkFormat(Header const& header)
+{
+    if (!firstHeader_)
+        firstHeader_ = header;
+    if (header.bitsPerSample() != firstHeader_->bitsPerSample() ||
+        header.numberOfChannels() != firstHeader_->numberOfChannels())
+        QUORVEL_THROW(InvalidFormat, "AES3 S302M stream changes its number of channels or of bits per sample.");
+}
+
+} // namespace Quorvel::Essence::AES3::S302M
