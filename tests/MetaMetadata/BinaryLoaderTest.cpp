@@ -5,8 +5,10 @@
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
+#include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Types/Numbers.h>
 #include <Quorvel/Types/Visitors.h>
+#include <Quorvel/Utils/Dotted.h>
 #include <Support/Failure.h>
 #include <Support/Paths.h>
 
@@ -180,6 +182,9 @@ TEST(BinaryLoader, LoadsTheStandardDictionary)
     Loading::BinaryLoader().load(Tests::dictionaryFile().c_str(), dictionary);
     EXPECT_EQ(std::distance(dictionary.metaElementBegin(), dictionary.metaElementEnd()), 814);
     EXPECT_EQ(std::distance(dictionary.metaMetadataSetBegin(), dictionary.metaMetadataSetEnd()), 177);
+    for (auto set = dictionary.metaMetadataSetBegin(); set != dictionary.metaMetadataSetEnd(); ++set)
+        EXPECT_TRUE(set->second.findOrNull(Metadata::MetadataULs::instanceUID()))
+            << Utils::dotted(set->first) << " has no InstanceUID";
     EXPECT_EQ(std::distance(dictionary.localTag2ULBegin(), dictionary.localTag2ULEnd()), 307);
 
     auto const* const sequence = dictionary.find(KLV::Key(L"06.0e.2b.34.02.53.01.01.0d.01.01.01.01.01.0f.00", DOTTED));
