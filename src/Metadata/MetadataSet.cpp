@@ -32,6 +32,27 @@ T const* valueOf(MetadataSet const& set, Types::UniversalLabel const& label)
     return found == set.invalidEnd() ? nullptr : dynamic_cast<T const*>((*found)->value());
 }
 
+/// Tells whether the element is a cut-off item that would replace a good value when the set is read again.
+bool isSuperseded(Element const& element)
+{
+    if (element.metaElement())
+        return false;
+    auto const* const unknown = dynamic_cast<MetaMetadata::UnknownAttribute const*>(element.metaAttribute().get());
+    if (!unknown || !unknown->cutOffProperty())
+        return false;
+    Element const* const valid = element.metadataSet().findOrNull(*unknown->cutOffProperty());
+    return valid && !valid->empty();
+}
+
+template <typename Function>
+void forEachWrittenValue(MetadataSet const& set, bool withInvalid, Function const& function)
+{
+    forEachValue(set, withInvalid, [&](Element const& element) {
+        if (!isSuperseded(element))
+            function(element);
+    });
+}
+
 } // namespace
 
 MetadataSet::MetadataSet(
@@ -124,7 +145,8 @@ std::uint64_t MetadataSet::contentSize(bool withInvalid) const
 {
     std::uint64_t const headerSize = std::uint64_t{2} + key_.lengthFieldLength();
     std::uint64_t size = 0;
-    forEachValue(*this, withInvalid, [&](Element const& element) { size += headerSize + element.totalLength(); });
+    forEachWrittenValue(
+        *this, withInvalid, [&](Element const& element) { size += headerSize + element.totalLength(); });
     return size;
 }
 
@@ -136,7 +158,7 @@ std::uint64_t MetadataSet::serializedSize(bool withInvalid) const
 void MetadataSet::serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const
 {
     KLV::PacketBuffer packet(key_, berLength_, contentSize(withInvalid));
-    forEachValue(*this, withInvalid,
+    forEachWrittenValue(*this, withInvalid,
         [&](Element const& element) { element.serialize(packet, dictionary, key_.lengthFieldLength()); });
     packet.writeTo(sink);
 }

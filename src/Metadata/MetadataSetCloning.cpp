@@ -143,7 +143,8 @@ private:
         auto const* const unknown = dynamic_cast<UnknownAttribute const*>(attribute.get());
         if (!unknown || &target_ == source_)
             return attribute;
-        return Element::Attribute(new UnknownAttribute(tagInTarget(unknown->localTag()), unknown->reason()));
+        return Element::Attribute(
+            new UnknownAttribute(tagInTarget(unknown->localTag()), unknown->reason(), unknown->cutOffProperty()));
     }
 
     Types::LocalTag tagInTarget(Types::LocalTag const& tag)

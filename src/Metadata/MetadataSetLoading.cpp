@@ -82,6 +82,7 @@ struct Place {
     Element* element = nullptr; // of the set's class
     MetaElement const* metaElement = nullptr;
     UnknownAttribute::Reason reason{}; // when the property is not known
+    std::optional<Types::UniversalLabel> cutOffProperty{};
 };
 
 /// In files of version 1.0 the primer pack gives this tag another label than the dictionary.
@@ -137,11 +138,19 @@ std::unique_ptr<Types::BaseType> readItem(Place const& place, Item const& item)
     return readItem(*place.metaElement, {item.tag, extended.size(), extended});
 }
 
+Place placeOfDamagedItem(MetaElement const& metaElement, Item const& item)
+{
+    Place place{.reason = UnknownAttribute::InvalidValueLength};
+    if (item.bytes.size() < item.length)
+        place.cutOffProperty = metaElement.universalLabel();
+    return place;
+}
+
 Element::Attribute makeAttribute(Place const& place, Types::LocalTag const& tag)
 {
     if (place.metaElement)
         return Element::Attribute(new MetaMetadata::MisplacedAttribute(*place.metaElement));
-    return Element::Attribute(new UnknownAttribute(tag, place.reason));
+    return Element::Attribute(new UnknownAttribute(tag, place.reason, place.cutOffProperty));
 }
 
 } // namespace
@@ -152,7 +161,7 @@ void loadItem(MetadataSet& set, Item const& item, PartitionDictionary const& dic
     auto value = place.metaElement ? readItem(place, item) : nullptr;
     if (!value) {
         if (place.metaElement)
-            place = {nullptr, nullptr, UnknownAttribute::InvalidValueLength};
+            place = placeOfDamagedItem(*place.metaElement, item);
         value = std::make_unique<Types::Unknown>(item.bytes.data(), item.bytes.size());
     }
     if (!place.element)

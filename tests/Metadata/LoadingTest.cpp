@@ -48,6 +48,13 @@ Bytes written(PartitionMetadata const& metadata, MetadataSet const& set)
     return bytesOf(sink);
 }
 
+std::string unknown(UnknownAttribute::Reason reason)
+{
+    char const* const names[] = {"NotInPrimer", "NoMetaElement", "StaticTagNotInDictionary", "NullLocalTag",
+        "PrimerRedefinesStaticTag", "InvalidValueLength"};
+    return std::string("unknown because of ") + names[reason];
+}
+
 /// Where the one value of a set stands, and its bytes.
 std::pair<std::string, Bytes> valueOf(MetadataSet const& set)
 {
@@ -63,7 +70,7 @@ std::pair<std::string, Bytes> valueOf(MetadataSet const& set)
     if (element.metaElement())
         return {"misplaced " + std::to_string(element.metaElement()->universalLabel()[15]), bytes(element)};
     auto const& attribute = dynamic_cast<UnknownAttribute const&>(*element.metaAttribute());
-    return {"unknown " + std::to_string(attribute.reason()), bytes(element)};
+    return {unknown(attribute.reason()), bytes(element)};
 }
 
 TEST(Loading, KeepsEveryItemInItsPlace)
@@ -84,16 +91,19 @@ TEST(Loading, KeepsEveryItemInItsPlace)
         {"other label in the primer", {0x3C, 1}, Tests::written(MISPLACED), four, "misplaced 7", four},
         {"version 1.0 packages", {0x19, 1}, Tests::written(COUNT), {0, 0, 0, 0, 0, 0, 0, 16}, "property 0",
             {0, 0, 0, 0, 0, 0, 0, 16}},
-        {"nowhere", {0x80, 1}, {}, four, "unknown 0", four},
-        {"undefined label", {0x80, 1}, UNDEFINED, four, "unknown 1", four},
-        {"undefined static", {0x3C, 9}, UNDEFINED, four, "unknown 2", four},
-        {"null tag", {0, 0}, {}, four, "unknown 3", four},
-        {"undefined label for a static tag", {0x3C, 1}, UNDEFINED, four, "unknown 4", four},
-        {"too short", {0x3C, 1}, Tests::written(COUNT), {1, 2}, "unknown 5", {1, 2}},
-        {"half a character", {0x80, 1}, Tests::written(NAME), {0, 'A', 0}, "unknown 5", {0, 'A', 0}},
-        {"too short a coding", {0x80, 1}, Tests::written(CODING), four, "unknown 5", four},
-        {"too short a collection", {0x80, 1}, Tests::written(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1}, "unknown 5",
-            {0, 0, 0, 9, 0, 0, 0, 4, 1}},
+        {"nowhere", {0x80, 1}, {}, four, unknown(UnknownAttribute::NotInPrimer), four},
+        {"undefined label", {0x80, 1}, UNDEFINED, four, unknown(UnknownAttribute::NoMetaElement), four},
+        {"undefined static", {0x3C, 9}, UNDEFINED, four, unknown(UnknownAttribute::StaticTagNotInDictionary), four},
+        {"null tag", {0, 0}, {}, four, unknown(UnknownAttribute::NullLocalTag), four},
+        {"undefined label for a static tag", {0x3C, 1}, UNDEFINED, four,
+            unknown(UnknownAttribute::PrimerRedefinesStaticTag), four},
+        {"too short", {0x3C, 1}, Tests::written(COUNT), {1, 2}, unknown(UnknownAttribute::InvalidValueLength), {1, 2}},
+        {"half a character", {0x80, 1}, Tests::written(NAME), {0, 'A', 0},
+            unknown(UnknownAttribute::InvalidValueLength), {0, 'A', 0}},
+        {"too short a coding", {0x80, 1}, Tests::written(CODING), four, unknown(UnknownAttribute::InvalidValueLength),
+            four},
+        {"too short a collection", {0x80, 1}, Tests::written(NUMBERS), {0, 0, 0, 9, 0, 0, 0, 4, 1},
+            unknown(UnknownAttribute::InvalidValueLength), {0, 0, 0, 9, 0, 0, 0, 4, 1}},
         {"short clip identifier", {0x80, 1}, Tests::written(DMS1::DMS1MetadataULs::extendedClipID()), Bytes(32, 1),
             "property 0", joined({Bytes(32, 1), Bytes(32, 0)})},
         {"too long", {0x3C, 1}, Tests::written(COUNT), {1, 2, 3, 4, 5}, "property 1", four},
@@ -118,8 +128,28 @@ TEST(Loading, TakesTheFirstBytesOfAnItemThatTheSetCutsOff)
     auto const metadata = newMetadata();
     auto const cut = [](Bytes const& tag, Bytes const& value) { return joined({tag, {0x7F, 0xFF}, value}); };
     EXPECT_EQ(valueOf(*load(*metadata, packet(cut({0x3C, 1}, {1, 2, 3, 4})))).first, "property 1");
-    EXPECT_EQ(
-        valueOf(*load(*metadata, packet(cut({0x80, 1}, {1, 2})))), std::pair(std::string("unknown 0"), Bytes{1, 2}));
+    EXPECT_EQ(valueOf(*load(*metadata, packet(cut({0x80, 1}, {1, 2})))),
+        std::pair(unknown(UnknownAttribute::NotInPrimer), Bytes{1, 2}));
+}
+
+TEST(Loading, NeverLetsACutOffItemReplaceAGoodValue)
+{
+    auto primer = std::make_unique<Packs::PrimerPack>();
+    Bytes const tag = {0x80, 1};
+    primer->add(Types::LocalTag(tag.data()), NAME);
+    PartitionMetadata metadata(std::make_unique<PartitionDictionary>(smallDictionary(), std::move(primer)));
+    Bytes const abc = {0, 'a', 0, 'b', 0, 'c'};
+    Bytes const cutOff = joined({tag, {0, 8}, {0, 'x'}});
+    auto const nameAfterRewriting = [&](MetadataSet const& set) {
+        return Tests::written(*load(metadata, written(metadata, set))->findOrNull(NAME)->value());
+    };
+
+    EXPECT_EQ(nameAfterRewriting(*load(metadata, packet(joined({item(tag, abc), cutOff})))), abc);
+
+    MetadataSet* const repaired = load(metadata, packet(cutOff));
+    EXPECT_EQ(nameAfterRewriting(*repaired), (Bytes{0, 'x'})) << "Without a good value, the bytes that there are stay.";
+    elementOf<SimpleElement>(repaired, NAME).set(Tests::read<Types::UTF16String>(abc).clone());
+    EXPECT_EQ(nameAfterRewriting(*repaired), abc);
 }
 
 TEST(Loading, ReadsNoOtherCodings)

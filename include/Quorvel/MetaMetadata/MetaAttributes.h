@@ -5,10 +5,12 @@
 #include <Quorvel/Templates/SharedPtr.h>
 #include <Quorvel/Types/BaseType.h>
 #include <Quorvel/Types/LocalTag.h>
+#include <Quorvel/Types/UniversalLabel.h>
 
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace Quorvel::MetaMetadata {
 
@@ -106,11 +108,20 @@ public:
     };
 
     UnknownAttribute(Types::LocalTag const& tag, Reason reason) : localTag_(tag), reason_(reason) {}
+    UnknownAttribute(Types::LocalTag const& tag, Reason reason, std::optional<Types::UniversalLabel> cutOffProperty)
+        : localTag_(tag),
+          reason_(reason),
+          cutOffProperty_(std::move(cutOffProperty))
+    {
+    }
 
     void accept(AbstractMetaAttributeVisitor& visitor) const override { visitor.visit(*this); }
 
     Types::LocalTag const& localTag() const { return localTag_; }
     Reason reason() const { return reason_; }
+    /// Names the property of an item that the end of its set cut off. Such an item is not written while the set has a
+    /// value for that property, because it would replace the value when the set is read again.
+    std::optional<Types::UniversalLabel> const& cutOffProperty() const { return cutOffProperty_; }
 
     friend bool operator==(UnknownAttribute const& left, UnknownAttribute const& right)
     {
@@ -120,6 +131,7 @@ public:
 private:
     Types::LocalTag localTag_;
     Reason reason_;
+    std::optional<Types::UniversalLabel> cutOffProperty_;
 };
 
 namespace Helpers {
