@@ -26,8 +26,24 @@ constexpr auto GROUPED = IdentifierText::GROUPED;
 
 IdentifierText::Form formOf(IdentifierText const& text, Types::StringRepresentationEncodingType form)
 {
-    std::uint32_t const index = form - Types::PLAIN_HEXADECIMAL_REPRESENTATION;
-    return index < std::size(text.forms) ? text.forms[index] : IdentifierText::Form{};
+    switch (form) {
+    case Types::PLAIN_HEXADECIMAL_REPRESENTATION:
+        return text.forms.plain;
+    case Types::OID_REPRESENTATION:
+        return text.forms.oid;
+    case Types::RFC4122_REPRESENTATION:
+        return text.forms.rfc4122;
+    case Types::PREFERRED_REPRESENTATION:
+        return text.forms.preferred;
+    case Types::URN_REPRESENTATION:
+        return text.forms.urn;
+    case Types::SMPTE_URN_REPRESENTATION:
+        return text.forms.smpteUrn;
+    case Types::SMPTE_URN_BODY_REPRESENTATION:
+        return text.forms.smpteUrnBody;
+    default:
+        return {};
+    }
 }
 
 [[noreturn]] void refuse(wchar_t const* what, IdentifierText const& text)
@@ -38,12 +54,13 @@ IdentifierText::Form formOf(IdentifierText const& text, Types::StringRepresentat
 
 } // namespace
 
-// Plain, OID, RFC 4122, preferred, URN, SMPTE URN and the body of that.
-
 constinit IdentifierText const KEY_TEXT{
     .name = L"Key",
     .size = 16,
-    .forms = {{}, {OBJECT_IDENTIFIER}, {}, {OBJECT_IDENTIFIER}, {}, {GROUPED, LABEL_URN}, {GROUPED}},
+    .forms = {.oid = {OBJECT_IDENTIFIER},
+        .preferred = {OBJECT_IDENTIFIER},
+        .smpteUrn = {GROUPED, LABEL_URN},
+        .smpteUrnBody = {GROUPED}},
     .separatorPositions = words(16),
     .arcs = KEY_ARCS,
     .fixedBytes = GROUP_KEY,
@@ -52,7 +69,11 @@ constinit IdentifierText const KEY_TEXT{
 constinit IdentifierText const UNIVERSAL_LABEL_TEXT{
     .name = L"UniversalLabel",
     .size = 16,
-    .forms = {{}, {OBJECT_IDENTIFIER}, {}, {OBJECT_IDENTIFIER}, {GROUPED, LABEL_URN}, {GROUPED, LABEL_URN}, {GROUPED}},
+    .forms = {.oid = {OBJECT_IDENTIFIER},
+        .preferred = {OBJECT_IDENTIFIER},
+        .urn = {GROUPED, LABEL_URN},
+        .smpteUrn = {GROUPED, LABEL_URN},
+        .smpteUrnBody = {GROUPED}},
     .separatorPositions = words(16),
     .arcs = std::span(KEY_ARCS).first(3),
     .fixedBytes = std::span(GROUP_KEY).first(4),
@@ -61,7 +82,7 @@ constinit IdentifierText const UNIVERSAL_LABEL_TEXT{
 constinit IdentifierText const UUID_TEXT{
     .name = L"UUID",
     .size = 16,
-    .forms = {{}, {}, {GROUPED}, {GROUPED}, {GROUPED, L"urn:uuid:"}, {}, {}},
+    .forms = {.rfc4122 = {GROUPED}, .preferred = {GROUPED}, .urn = {GROUPED, L"urn:uuid:"}},
     .separator = L'-',
     .separatorPositions = UUID_GROUPS,
 };
@@ -69,7 +90,7 @@ constinit IdentifierText const UUID_TEXT{
 constinit IdentifierText const AUID_TEXT{
     .name = L"AUID",
     .size = 16,
-    .forms = {{}, {}, {GROUPED}, {GROUPED}, {}, {}, {}},
+    .forms = {.rfc4122 = {GROUPED}, .preferred = {GROUPED}},
     .separator = L'-',
     .separatorPositions = UUID_GROUPS,
 };
@@ -77,20 +98,20 @@ constinit IdentifierText const AUID_TEXT{
 constinit IdentifierText const LOCAL_TAG_TEXT{
     .name = L"LocalTag",
     .size = 2,
-    .forms = {{PLAIN}, {}, {}, {PLAIN}, {}, {}, {}},
+    .forms = {.plain = {PLAIN}, .preferred = {PLAIN}},
 };
 
 constinit IdentifierText const UMID32_TEXT{
     .name = L"UMID32",
     .size = 32,
-    .forms = {{PLAIN}, {}, {}, {PLAIN}, {}, {GROUPED, UMID_URN}, {GROUPED}},
+    .forms = {.plain = {PLAIN}, .preferred = {PLAIN}, .smpteUrn = {GROUPED, UMID_URN}, .smpteUrnBody = {GROUPED}},
     .separatorPositions = words(32),
 };
 
 constinit IdentifierText const UMID64_TEXT{
     .name = L"UMID64",
     .size = 64,
-    .forms = {{PLAIN}, {}, {}, {PLAIN}, {}, {GROUPED, UMID_URN}, {GROUPED}},
+    .forms = {.plain = {PLAIN}, .preferred = {PLAIN}, .smpteUrn = {GROUPED, UMID_URN}, .smpteUrnBody = {GROUPED}},
     .separatorPositions = words(64),
 };
 

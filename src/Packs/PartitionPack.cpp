@@ -6,7 +6,6 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Collection.h>
 
-#include <tuple>
 #include <utility>
 
 namespace Quorvel::Packs {
@@ -23,22 +22,24 @@ KLV::Key const& checked(KLV::Key const& key)
         QUORVEL_THROW(InvalidKey, "The key is not a PartitionPack key");
     if (!isPartitionPack(key))
         QUORVEL_THROW(InvalidPartitionKind, "The key defines an invalid partition kind");
-    bool const isGenericStream =
-        key[13] == PartitionPack::BODY_PARTITION && key[14] == PartitionPack::GENERIC_STREAM_PARTITION;
-    if ((key[14] < PartitionPack::OPEN_INCOMPLETE || key[14] > PartitionPack::CLOSED_COMPLETE) && !isGenericStream)
+    bool const isGenericStream = key[PartitionPack::KIND_BYTE] == PartitionPack::BODY_PARTITION &&
+                                 key[PartitionPack::STATUS_BYTE] == PartitionPack::GENERIC_STREAM_PARTITION;
+    if ((key[PartitionPack::STATUS_BYTE] < PartitionPack::OPEN_INCOMPLETE ||
+            key[PartitionPack::STATUS_BYTE] > PartitionPack::CLOSED_COMPLETE) &&
+        !isGenericStream)
         QUORVEL_THROW(InvalidPartitionStatus, "The key defines an invalid partition status");
     return key;
 }
 
-} // namespace
-
-template <typename Self>
-auto PartitionPack::numbers(Self& pack)
+/// Reads a big-endian number and moves `next` behind it.
+template <std::integral Number>
+void readNumber(std::uint8_t const*& next, Number& number)
 {
-    return std::tie(pack.majorVersion_, pack.minorVersion_, pack.kagSize_, pack.thisPartition_, pack.previousPartition_,
-        pack.footerPartition_, pack.headerByteCount_, pack.indexByteCount_, pack.indexSID_, pack.bodyOffset_,
-        pack.bodySID_);
+    number = ByteCoders::loadBigEndian<Number>(next);
+    next += sizeof number;
 }
+
+} // namespace
 
 PartitionPack::PartitionPack(KLV::Key const& key, std::uint32_t kagSize, std::uint64_t thisPartition,
     std::uint64_t bodyOffset, Types::UniversalLabel const& operationalPattern,
@@ -60,11 +61,17 @@ PartitionPack::PartitionPack(KLV::Packet& packet)
     std::uint8_t bytes[FIXED_SIZE];
     packet.value().readValue(bytes, FIXED_SIZE);
     std::uint8_t const* next = bytes;
-    auto const read = [&next]<typename Number>(Number& number) {
-        number = ByteCoders::loadBigEndian<Number>(next);
-        next += sizeof number;
-    };
-    std::apply([&](auto&... number) { (read(number), ...); }, numbers(*this));
+    readNumber(next, majorVersion_);
+    readNumber(next, minorVersion_);
+    readNumber(next, kagSize_);
+    readNumber(next, thisPartition_);
+    readNumber(next, previousPartition_);
+    readNumber(next, footerPartition_);
+    readNumber(next, headerByteCount_);
+    readNumber(next, indexByteCount_);
+    readNumber(next, indexSID_);
+    readNumber(next, bodyOffset_);
+    readNumber(next, bodySID_);
     operationalPattern_ = Types::UniversalLabel(next);
     essenceContainers(std::make_unique<Types::Batch>(packet.value(), Types::Identifiers::UL));
 }
@@ -86,7 +93,17 @@ std::uint64_t PartitionPack::serializedSize() const
 void PartitionPack::serialize(DataIO::DataSink& sink) const
 {
     KLV::PacketBuffer buffer(key_, berLength_, FIXED_SIZE + essenceContainers_->serializedSize());
-    std::apply([&](auto... number) { (buffer.writeNumber(number), ...); }, numbers(*this));
+    buffer.writeNumber(majorVersion_);
+    buffer.writeNumber(minorVersion_);
+    buffer.writeNumber(kagSize_);
+    buffer.writeNumber(thisPartition_);
+    buffer.writeNumber(previousPartition_);
+    buffer.writeNumber(footerPartition_);
+    buffer.writeNumber(headerByteCount_);
+    buffer.writeNumber(indexByteCount_);
+    buffer.writeNumber(indexSID_);
+    buffer.writeNumber(bodyOffset_);
+    buffer.writeNumber(bodySID_);
     operationalPattern_.serialize(buffer);
     essenceContainers_->serialize(buffer);
     buffer.writeTo(sink);
@@ -96,8 +113,8 @@ KLV::Key buildPartitionPackKey(PartitionPack::PartitionKind kind, PartitionPack:
 {
     std::uint8_t bytes[16] = {};
     std::copy(std::begin(FIXED_PARTITION_PACK_KEY), std::end(FIXED_PARTITION_PACK_KEY), bytes);
-    bytes[13] = static_cast<std::uint8_t>(kind);
-    bytes[14] = static_cast<std::uint8_t>(status);
+    bytes[PartitionPack::KIND_BYTE] = static_cast<std::uint8_t>(kind);
+    bytes[PartitionPack::STATUS_BYTE] = static_cast<std::uint8_t>(status);
     return KLV::Key(bytes);
 }
 
@@ -111,7 +128,8 @@ KLV::Key buildPartitionPackKey(PartitionPack::PartitionKind kind, bool open, boo
 bool isPartitionPack(KLV::Key const& key)
 {
     return KLV::Classification::matches(key.rawBuffer(), FIXED_PARTITION_PACK_KEY) &&
-           key[13] >= PartitionPack::HEADER_PARTITION && key[13] <= PartitionPack::FOOTER_PARTITION;
+           key[PartitionPack::KIND_BYTE] >= PartitionPack::HEADER_PARTITION &&
+           key[PartitionPack::KIND_BYTE] <= PartitionPack::FOOTER_PARTITION;
 }
 
 } // namespace Quorvel::Packs

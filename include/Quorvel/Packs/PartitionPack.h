@@ -35,6 +35,10 @@ public:
         GENERIC_STREAM_PARTITION = 0x11, ///< of body partitions only
     };
 
+    /// These are the indexes of the bytes of the key that hold the kind and the status.
+    static constexpr int KIND_BYTE = 13;
+    static constexpr int STATUS_BYTE = 14;
+
     /// A pack of version 1.2, with zeros in the fields that are not given. Without a batch there are no essence
     /// containers.
     PartitionPack(KLV::Key const& key, std::uint32_t kagSize, std::uint64_t thisPartition, std::uint64_t bodyOffset,
@@ -46,10 +50,10 @@ public:
     KLV::Key const& key() const { return key_; }
     /// Throws InvalidKey, InvalidPartitionKind or InvalidPartitionStatus for any but a valid partition pack key.
     void key(KLV::Key const& key);
-    PartitionKind partitionKind() const { return static_cast<PartitionKind>(key_[13]); }
-    bool isOpen() const { return key_[14] == OPEN_INCOMPLETE || key_[14] == OPEN_COMPLETE; }
-    bool isComplete() const { return key_[14] != OPEN_INCOMPLETE && key_[14] != CLOSED_INCOMPLETE; }
-    bool isGenericStreamsPartition() const { return key_[14] == GENERIC_STREAM_PARTITION; }
+    PartitionKind partitionKind() const { return static_cast<PartitionKind>(key_[KIND_BYTE]); }
+    bool isOpen() const { return key_[STATUS_BYTE] == OPEN_INCOMPLETE || key_[STATUS_BYTE] == OPEN_COMPLETE; }
+    bool isComplete() const { return key_[STATUS_BYTE] != OPEN_INCOMPLETE && key_[STATUS_BYTE] != CLOSED_INCOMPLETE; }
+    bool isGenericStreamsPartition() const { return key_[STATUS_BYTE] == GENERIC_STREAM_PARTITION; }
 
     /// How many bytes the length field takes when the pack is written.
     std::uint8_t berLength() const { return berLength_; }
@@ -87,10 +91,6 @@ public:
     void serialize(DataIO::DataSink& sink) const;
 
 private:
-    /// The numbers, in the order of the file.
-    template <typename Self>
-    static auto numbers(Self& pack);
-
     KLV::Key key_;
     std::uint8_t berLength_ = 4;
     std::uint16_t majorVersion_ = 1;

@@ -15,10 +15,20 @@ struct IdentifierText {
         Coding coding = NONE;
         wchar_t const* prefix = L""; // not compared when a text is read, only passed over
     };
+    /// Each member stands for one Types::StringRepresentationEncodingType. The identifier lacks those that are not set.
+    struct Forms {
+        Form plain{};
+        Form oid{};
+        Form rfc4122{};
+        Form preferred{};
+        Form urn{};
+        Form smpteUrn{};
+        Form smpteUrnBody{};
+    };
 
     wchar_t const* name;
     std::uint16_t size;
-    Form forms[7]; // from PLAIN_HEXADECIMAL_REPRESENTATION on
+    Forms forms;
     wchar_t separator = L'.';
     std::span<std::uint8_t const> separatorPositions{};
     std::span<std::uint8_t const> arcs{};

@@ -158,10 +158,9 @@ PropertyMap takeItems(Bytes& packet, bool (*isKnown)(Item), char const* unknownI
 /// What the packet of a meta element holds. Some of it means nothing to some kinds.
 class ElementPacket {
 public:
-    ElementPacket(PacketKind kind, Bytes packet)
-        : kind_(kind),
-          properties_(takeItems(packet, isOfElement, "Invalid Local Tag", [&](Item item) { takeItem(item, packet); }))
+    ElementPacket(PacketKind kind, Bytes packet) : kind_(kind)
     {
+        properties_ = takeItems(packet, isOfElement, "Invalid Local Tag", [&](Item item) { takeItem(item, packet); });
     }
 
     std::unique_ptr<MetaElement> makeElement()
@@ -187,7 +186,7 @@ private:
     MetaCollectionElement::CollectionSizeLimits limits_;
     std::vector<KLV::Key> allowedSets_;
     std::vector<std::unique_ptr<Types::BaseType>> enumeration_;
-    PropertyMap properties_; // last, as taking them fills all the others
+    PropertyMap properties_;
 };
 
 void ElementPacket::takeItem(Item item, Bytes& packet)
