@@ -16,9 +16,9 @@ using namespace Quorvel::DataIO;
 namespace {
 
 /// Does what every analyzer of start codes does: it searches the stream and gathers it in units of at least `unitSize`.
-void copyInUnits(std::wstring const& input, std::wstring const& output, std::uint64_t unitSize)
+void copyInUnits(std::wstring const& input, std::wstring const& output, std::uint64_t unitSize, std::uint64_t sliceSize)
 {
-    SliceReader reader(Templates::SharedPtr<SliceSource>(new File::FileSliceSource(input.c_str(), 0, 0)));
+    SliceReader reader(Templates::SharedPtr<SliceSource>(new File::FileSliceSource(input.c_str(), sliceSize, 0)));
     SyncWordFinder startCodes(reader, 0x00010000, 0x00FFFFFF);
     File::FileDataSink sink(output.c_str(), false, -1);
     while (!reader.endOfStream()) {
@@ -36,9 +36,14 @@ void searchAndCopy(benchmark::State& state)
     Tests::TemporaryFolder const folder;
     std::wstring const input = repeated(mpeg2At50Megabits(folder / L"piece.m2v"), folder / L"input.m2v");
     auto const unitSize = static_cast<std::uint64_t>(state.range(0));
-    compareWithCopy(state, input, 1.8, [&](std::wstring const& output) { copyInUnits(input, output, unitSize); });
+    auto const sliceSize = static_cast<std::uint64_t>(state.range(1));
+    compareWithCopy(
+        state, input, 1.8, [&](std::wstring const& output) { copyInUnits(input, output, unitSize, sliceSize); });
 }
-BENCHMARK(searchAndCopy)->Arg(250'000)->Arg(4'000'000)->Apply(asRoad);
+BENCHMARK(searchAndCopy)
+    ->ArgNames({"unit", "slice"})
+    ->ArgsProduct({{250'000, 4'000'000}, {64 << 10, 256 << 10}})
+    ->Apply(asRoad);
 
 void readBitFields(benchmark::State& state)
 {

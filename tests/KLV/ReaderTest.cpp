@@ -27,7 +27,7 @@ Bytes withKey(Bytes before, std::uint8_t category, Bytes const& after)
     return before;
 }
 
-/// "skipped@key offset+length", or the failure.
+/// Describes the first packet of the bytes, or the failure to find one.
 std::wstring firstPacket(Bytes const& bytes, std::uint64_t maxSkip)
 {
     MemoryDataSource source(bytes.data(), bytes.size());
@@ -36,8 +36,8 @@ std::wstring firstPacket(Bytes const& bytes, std::uint64_t maxSkip)
         std::uint64_t skipped = 99;
         auto const packet = Reader(source).nextKLV(skipped, maxSkip);
         EXPECT_EQ(source.absoluteOffset(), packet->keyAbsoluteOffset() + 16 + packet->berLength());
-        result = std::to_wstring(skipped) + L"@" + std::to_wstring(packet->keyAbsoluteOffset()) + L"+" +
-                 std::to_wstring(packet->length());
+        result = L"skipped " + std::to_wstring(skipped) + L", key at " + std::to_wstring(packet->keyAbsoluteOffset()) +
+                 L", length " + std::to_wstring(packet->length());
     });
     return failure.empty() ? result : failure;
 }
@@ -48,33 +48,36 @@ TEST(Reader, FindsTheNextPacket)
     std::wstring const ended = L"NotEnoughData: Not enough data";
     Bytes const almostKey = {0x06, 0x0E, 0x06, 0x0E, 0x2B};
     struct {
+        char const* what;
         Bytes bytes;
         std::uint64_t maxSkip;
         std::wstring expected;
     } const cases[] = {
-        {withKey({}, 2, {5}), 0, L"0@0+5"},
-        {withKey({}, 2, {0x83, 0, 1, 0}), 0, L"0@0+256"},
-        {withKey({}, 2, Bytes(9, 0xFF)), 0, L"InvalidFormat: Invalid BER size: 0xff"},
-        {withKey({}, 2, {0x88, 255, 255, 255, 255, 255, 255, 255, 255}), 0, L"0@0+18446744073709551615"},
-        {withKey({}, 2, Bytes(11, 0x8A)), 0,
+        {"short length", withKey({}, 2, {5}), 0, L"skipped 0, key at 0, length 5"},
+        {"long length", withKey({}, 2, {0x83, 0, 1, 0}), 0, L"skipped 0, key at 0, length 256"},
+        {"reserved length byte", withKey({}, 2, Bytes(9, 0xFF)), 0, L"InvalidFormat: Invalid BER size: 0xff"},
+        {"largest length", withKey({}, 2, {0x88, 255, 255, 255, 255, 255, 255, 255, 255}), 0,
+            L"skipped 0, key at 0, length 18446744073709551615"},
+        {"length of ten bytes", withKey({}, 2, Bytes(11, 0x8A)), 0,
             L"InvalidFormat: berLength <= 9: Invalid BER length. Please refer to S377M, heading 5.3.4 for more "
             L"details."},
-        {withKey(zeros, 2, {5}), 8, L"8@8+5"},
-        {withKey(zeros, 2, {5}), 7,
+        {"as much to skip as allowed", withKey(zeros, 2, {5}), 8, L"skipped 8, key at 8, length 5"},
+        {"more to skip than allowed", withKey(zeros, 2, {5}), 7,
             L"KeyNotFound: Exceeded maximum bytes to skip before finding a key. Started to search at 0x0 Skipped 0x8 "
             L"current "
             L"position: 0xd"},
-        {withKey(almostKey, 2, {5}), 100, L"5@5+5"},
-        {withKey({}, 0, {5}), 0, L"0@0+5"},
-        {withKey(withKey({}, 4, {}), 6, withKey({}, 5, {5})), 100, L"32@32+5"}, // labels and unknown categories
-        {Bytes(100), ~std::uint64_t{0}, ended},
-        {Bytes(4), 0, ended},
-        {Bytes(INDEXTABLE_SEGMENT_KEY, INDEXTABLE_SEGMENT_KEY + 15), 0, ended},
-        {withKey({}, 2, {}), 0, ended},
-        {withKey({}, 2, {0x83, 0, 1}), 0, ended},
+        {"false starts of a key", withKey(almostKey, 2, {5}), 100, L"skipped 5, key at 5, length 5"},
+        {"category 0", withKey({}, 0, {5}), 0, L"skipped 0, key at 0, length 5"},
+        {"a label and an unknown category first", withKey(withKey({}, 4, {}), 6, withKey({}, 5, {5})), 100,
+            L"skipped 32, key at 32, length 5"},
+        {"only zeros", Bytes(100), ~std::uint64_t{0}, ended},
+        {"less than a key", Bytes(4), 0, ended},
+        {"cut key", Bytes(INDEXTABLE_SEGMENT_KEY, INDEXTABLE_SEGMENT_KEY + 15), 0, ended},
+        {"no length", withKey({}, 2, {}), 0, ended},
+        {"cut length", withKey({}, 2, {0x83, 0, 1}), 0, ended},
     };
-    for (auto const& [bytes, maxSkip, expected] : cases)
-        EXPECT_EQ(firstPacket(bytes, maxSkip), expected);
+    for (auto const& [what, bytes, maxSkip, expected] : cases)
+        EXPECT_EQ(firstPacket(bytes, maxSkip), expected) << what;
 }
 
 TEST(Reader, GoesOnWhereThePacketEnds)

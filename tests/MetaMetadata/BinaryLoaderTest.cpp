@@ -183,7 +183,7 @@ TEST(BinaryLoader, LoadsTheStandardDictionary)
     EXPECT_EQ(std::distance(dictionary.metaElementBegin(), dictionary.metaElementEnd()), 814);
     EXPECT_EQ(std::distance(dictionary.metaMetadataSetBegin(), dictionary.metaMetadataSetEnd()), 177);
     for (auto set = dictionary.metaMetadataSetBegin(); set != dictionary.metaMetadataSetEnd(); ++set)
-        EXPECT_TRUE(set->second.findOrNull(Metadata::MetadataULs::instanceUID()))
+        EXPECT_TRUE(set->second.findMetaAttribute(Metadata::MetadataULs::instanceUID()))
             << Utils::dotted(set->first) << " has no InstanceUID";
     EXPECT_EQ(std::distance(dictionary.localTag2ULBegin(), dictionary.localTag2ULEnd()), 307);
 

@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 using namespace Quorvel;
 using namespace Quorvel::MetaMetadata;
 using namespace Quorvel::Types::Identifiers;
@@ -146,13 +148,27 @@ TEST(BinaryWriter, ReportsAFullDisk)
 TEST(BinaryLoader, EndsInAnExceptionWhenItCannotRead)
 {
     Bytes const bytes = written(completeDictionary());
-    auto const tryToLoad = [](Bytes const& damaged) { Tests::failureOf([&] { loaded(damaged); }); };
+    std::set<std::uint64_t> wholeSizes = {4}; // The version header stands before the packets.
+    DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
+    std::uint64_t skipped = 0;
+    for (source.seek(4); !source.endOfStream(); wholeSizes.insert(source.absoluteOffset()))
+        KLV::Reader(source).nextKLV(skipped, 0);
+
+    for (std::size_t size = 0; size < bytes.size(); ++size) {
+        Bytes const cut(bytes.begin(), bytes.begin() + static_cast<std::ptrdiff_t>(size));
+        EXPECT_EQ(Tests::failureOf([&] { loaded(cut); }).empty(), wholeSizes.contains(size)) << "cut at " << size;
+    }
+}
+
+/// A changed byte may still give a dictionary. What must not happen is a crash or a foreign exception.
+TEST(BinaryLoader, SurvivesAnyChangedByte)
+{
+    Bytes const bytes = written(completeDictionary());
     for (std::size_t i = 0; i < bytes.size(); ++i) {
-        tryToLoad(Bytes(bytes.begin(), bytes.begin() + static_cast<std::ptrdiff_t>(i)));
         Bytes damaged = bytes;
         for (int value : {0x00, 0x01, 0x7F, 0x81, 0x88, 0xFF}) {
             damaged[i] = static_cast<std::uint8_t>(value);
-            tryToLoad(damaged);
+            EXPECT_NO_THROW(Tests::failureOf([&] { loaded(damaged); })) << "byte " << i << " is " << value;
         }
     }
 }

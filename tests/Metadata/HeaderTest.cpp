@@ -5,6 +5,7 @@
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/KLV/Reader.h>
 #include <Support/Bytes.h>
+#include <Support/Failure.h>
 #include <Support/Paths.h>
 
 #include <gmock/gmock.h>
@@ -71,12 +72,12 @@ TEST_P(Header, OfAFileIsWrittenAsItWasRead)
 
 TEST_P(Header, MayBeDamagedAnywhere)
 {
-    std::set<int> failures;
+    std::set<std::wstring> failures;
     auto const tryToCopy = [&](Bytes const& damaged) {
         try {
             written(*readHeader(damaged, standardDictionary()));
         } catch (Exceptions::BaseException const& failure) {
-            failures.insert(failure.errorCode());
+            failures.insert(Tests::classOf(failure));
         }
     };
     for (std::size_t i = 0; i < header_.size(); i += 5) {
@@ -87,7 +88,8 @@ TEST_P(Header, MayBeDamagedAnywhere)
     for (std::size_t size = 0; size < header_.size(); size += 50)
         tryToCopy(Bytes(header_.begin(), header_.begin() + static_cast<std::ptrdiff_t>(size)));
     // No primer pack or no packet, or no preface to write.
-    EXPECT_THAT(failures, testing::IsSubsetOf({8, 14, 23, 24, 30, 39}));
+    EXPECT_THAT(failures, testing::IsSubsetOf<std::wstring>({L"InvalidFormat", L"InvalidKey", L"InvalidStructure",
+                              L"KeyNotFound", L"NotEnoughData", L"InvalidLength"}));
 }
 
 INSTANTIATE_TEST_SUITE_P(Files, Header, testing::Values(L"op1a-mpeg2-pcm.mxf", L"opatom-pcm.mxf"));

@@ -88,7 +88,7 @@ TEST_F(Store, StaysQuickWhenAllSetsHaveOneIdentity)
     MetadataSet* const first = add();
     Types::UUID const identity = *first->instanceUID();
     std::vector<SimpleElement*> identities;
-    for (int i = 0; i < 100'000; ++i) {
+    for (int i = 0; i < 500'000; ++i) { // Quadratic code would exceed the time limit of the test program.
         identities.push_back(&elementOf<SimpleElement>(add(2), MetadataULs::instanceUID()));
         identities.back()->set(identity.clone());
     }
@@ -178,29 +178,43 @@ TEST_F(Store, RemovesASetOnlyOnce)
 class Busybody final : public Listeners::NullMetadataListener {
 public:
     explicit Busybody(PartitionMetadata& metadata) : metadata_(metadata) {}
-    void removedElement(MetadataSet& set, MetaMetadata::MetaElement const*, Element&, Types::BaseType const&) override
+    void removedElement(
+        MetadataSet& set, MetaMetadata::MetaElement const* property, Element&, Types::BaseType const&) override
     {
+        std::uint64_t bytes = 0;
         for (auto const& [label, element] : set)
-            seen_ += element->totalLength();
-        if (set.instanceUID())
-            seen_ += metadata_.find(MetadataULs::instanceUID(), *set.instanceUID()).size();
-        for (MetadataSet* const other : metadata_.find(key(1)))
-            seen_ += other->size();
+            bytes += element->totalLength();
+        bool const isFound =
+            set.instanceUID() && !metadata_.find(MetadataULs::instanceUID(), *set.instanceUID()).empty();
+        seen.push_back(std::string(property->universalLabel() == COUNT ? "count" : "identity") + " left a set of " +
+                       std::to_string(bytes) + " bytes that is " + (isFound ? "found" : "not found") + " among " +
+                       std::to_string(metadata_.find(key(1)).size()));
         metadata_.addMetadataListener(Templates::SharedPtr<PartitionMetadataListener>(new NullMetadataListener), true);
     }
 
+    std::vector<std::string> seen;
+
 private:
     PartitionMetadata& metadata_;
-    std::uint64_t seen_ = 0;
 };
 
 TEST_F(Store, StaysWholeWhileSetsGo)
 {
     for (int i = 0; i < 3; ++i)
         elementOf<SimpleElement>(add(), COUNT).set(number(5));
-    metadata_->addMetadataListener(Templates::SharedPtr<Busybody>(new Busybody(*metadata_)), false);
-    metadata_->removeMetadataSet(*metadata_->begin()->second->instanceUID());
+    Templates::SharedPtr<Busybody> const busybody(new Busybody(*metadata_));
+    metadata_->addMetadataListener(busybody, false);
+    Types::UUID const identity = *metadata_->begin()->second->instanceUID();
+
+    EXPECT_TRUE(metadata_->removeMetadataSet(identity));
+    EXPECT_THAT(find(identity), IsEmpty());
+    EXPECT_EQ(metadata_->size(), 2u);
+    EXPECT_THAT(busybody->seen, ElementsAre("count left a set of 20 bytes that is found among 2",
+                                    "identity left a set of 16 bytes that is found among 2"));
+
+    busybody->seen.clear();
     metadata_.reset();
+    EXPECT_THAT(busybody->seen, testing::SizeIs(4)) << "Both properties of both sets go with the header metadata.";
 }
 
 /// Finds sets by their count.

@@ -141,10 +141,10 @@ TEST(PartitionPack, RefusesWhatIsNoWholePack)
         readPacket<PartitionPack>(joined({keyBytes(2, 4), {79}, value({})}));
     }),
         L"InvalidLength: Invalid data size in Value");
-    EXPECT_EQ(failureOf([&] {
+    EXPECT_EQ(exceptionOf([&] {
         readPacket<PartitionPack>(joined({keyBytes(2, 4), {100}, value(LABEL_A)}));
-    }).substr(0, 15),
-        L"InvalidLength: ");
+    }),
+        L"InvalidLength");
 }
 
 } // namespace

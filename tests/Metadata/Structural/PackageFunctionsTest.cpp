@@ -316,7 +316,7 @@ TEST_F(PackageFunctions, LookForLocatorsOnlyOnceInEachDescriptor)
     add<Preface>(*metadata_).contentStorage(&storage);
     auto const& descriptor = describe<CDCIEssenceDescriptor>(nullptr, PICTURE);
     auto& multiple = dynamic_cast<MultipleDescriptor&>(*package_.descriptor());
-    for (unsigned int i = 0; i < 20'000; ++i) { // which would take minutes
+    for (unsigned int i = 0; i < 130'000; ++i) { // Quadratic code would exceed the time limit of the test program.
         storage.appendPackage(&package_);
         multiple.addSubDescriptor(i, &descriptor);
     }

@@ -86,7 +86,7 @@ TEST_F(SerializationOrders, TakePackagesOnceThatAreListedAgainAndAgain)
     preface_.contentStorage(&storage_);
     auto& package = add<MaterialPackage>(*metadata_);
     auto const& track = add<StaticTrack>(*metadata_);
-    for (unsigned int i = 0; i < 20'000; ++i) { // which would take minutes
+    for (unsigned int i = 0; i < 130'000; ++i) { // Quadratic code would exceed the time limit of the test program.
         storage_.appendPackage(&package);
         package.addTrack(i, &track);
     }
