@@ -1,0 +1,87 @@
+#pragma once
+
+#include "CreatorStreams.h"
+#include "PartitionUnits.h"
+
+#include <Quorvel/MXFIO/PullCreator.h>
+
+#include <optional>
+
+namespace Quorvel::MXFIO {
+
+/// Decides which unit of the file comes next: whose essence is written, where partitions are cut, and what stands
+/// between the last essence and the footer.
+///
+/// When all essence has ended, the handlers are erased until one is left, which writes the footer. That is the last
+/// container whose index is meant for the footer, or else the default handler.
+class CreatorStateMachine {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    CreatorStateMachine(CreatorSettings const& settings, CreatorStreams& streams)
+        : settings_(settings),
+          streams_(streams),
+          handlers_(streams.handlers()),
+          partitions_(settings)
+    {
+    }
+
+    PullCreator::Status status() const { return status_; }
+    PullCreator::Status writeUnit(Packs::PartitionPack::PartitionStatus status, DataIO::Chain& output);
+
+    void restartRepetition() { partitions_.restartRepetition(); }
+    /// Lets the new source of a stream begin with a partition of its own.
+    void handleSubstitution(std::uint32_t bodySID);
+
+private:
+    void writeUnit(CreatorUnit const& unit);
+    void statusBeforeHeader(CreatorUnit const& unit);
+    void statusExternalEssence();
+    void statusAfterHeader(CreatorUnit const& unit);
+    void statusAfterHeaderWithIndexesAfterEssence(CreatorUnit const& unit);
+    void statusBeforeFooter(CreatorUnit const& unit);
+
+    void createEssenceContainerData();
+    AbstractPartitionWriter& headerWriter() const;
+    PullCreator::Status statusOfBody() const;
+
+    SourceHandler& current() const { return handlers_.at(current_); }
+    AbstractPartitionWriter& currentWriter() const { return *current().writer; }
+    void writeEssence(CreatorUnit const& unit);
+    void writeSeparateIndex(CreatorUnit const& unit);
+    void cutPartitionAtLimit();
+    bool turnIsOver() const;
+    void passTurn();
+    std::optional<std::uint32_t> seekNextUnfinishedContainer();
+    void switchTo(std::uint32_t bodySID);
+    void containerComplete(CreatorUnit const& unit);
+
+    // CreatorStateMachineBodyEnd.cpp has these.
+    void bodyComplete(CreatorUnit const& unit);
+    void writeRemainingIndexesForContainersBeforeFooter(CreatorUnit const& unit);
+    void removeContainersWithoutIndexesForFooterPartition(CreatorUnit const& unit);
+    void writeAllIndexesNeededBeforeFooter(CreatorUnit const& unit);
+    void dropCurrentHandler(CreatorUnit const& unit);
+    CreatorStreams::Handlers::iterator erase(CreatorStreams::Handlers::iterator handler, CreatorUnit const& unit);
+
+    CreatorSettings const& settings_;
+    CreatorStreams& streams_;
+    CreatorStreams::Handlers& handlers_;
+    PartitionUnits partitions_;
+
+    PullCreator::Status status_ = PullCreator::BEFORE_HEADER;
+    std::uint64_t position_ = 0;
+    bool failed_ = false;
+    std::size_t nextExternalSource_ = 0;
+    std::uint32_t current_ = CreatorStreams::DEFAULT_HANDLER; // This is a key of the handlers.
+    bool firstSeekStartsAtCurrent_ = true;
+    bool unitBoundary_ = true; // No KLV is open, so a partition may begin.
+    bool partitionPending_ = false;
+    bool bodyComplete_ = false;
+
+    // With indexes after the essence, these steps wait for the next partition unit.
+    bool switchPending_ = false;
+    bool containerCompletePending_ = false;
+};
+
+} // namespace Quorvel::MXFIO
