@@ -216,16 +216,19 @@ TEST(MPEG2Video, GivesEachPictureItsTimeCode)
     } const cases[] = {
         {"the same in every GOP", Sequence{}() + times(2, GOP{}() + picture + picture) + GOP{.hours = 11}() + picture,
             L"10:00:00:00 10:00:00:01 10:00:00:00 10:00:00:00 10:00:00:00"},
-        {"pairs of frames", Sequence{.frameRateCode = 6}() + GOP{}() + picture + GOP{.pictures = 1}() + times(2, picture),
+        {"pairs of frames",
+            Sequence{.frameRateCode = 6}() + GOP{}() + picture + GOP{.pictures = 1}() + times(2, picture),
             L"10:00:00:00.0 10:00:00:00.1 10:00:00:01.0"},
         {"a day later",
-            Sequence{}() + GOP{}() + picture + GOP{false, 9, 59, true, 59, 24}() + picture + GOP{}() + times(2, picture),
+            Sequence{}() + GOP{}() + picture + GOP{false, 9, 59, true, 59, 24}() + picture + GOP{}() +
+                times(2, picture),
             L"10:00:00:00 09:59:59:24 10:00:00:00 10:00:00:01"},
         {"drop frame", Sequence{.frameRateCode = 4}() + GOP{true, 0, 0, true, 59, 29}() + times(2, picture),
             L"00:00:59:29 (DF) 00:01:00:02 (DF)"},
         {"no marker bit", Sequence{}() + GOP{.marker = false}() + picture, L"--:--:--:--"},
         {"invalid", Sequence{}() + GOP{.dropFrame = true}() + times(2, picture), L"00:00:00:00 00:00:00:01"},
-        {"field pictures", Sequence{}() + GOP{}() + times(2, fields), L"10:00:00:00 10:00:00:00 10:00:00:01 10:00:00:01"},
+        {"field pictures", Sequence{}() + GOP{}() + times(2, fields),
+            L"10:00:00:00 10:00:00:00 10:00:00:01 10:00:00:01"},
         {"repeated fields", Sequence{}() + GOP{}() + times(2, pulldown + picture),
             L"10:00:00:00 10:00:00:01 10:00:00:02 10:00:00:04"},
         {"SMPTE 328M", Sequence{}() + first + picture + second, L"01:02:03:04 01:02:03:05 05:06:07:08"},
@@ -234,7 +237,8 @@ TEST(MPEG2Video, GivesEachPictureItsTimeCode)
         EXPECT_EQ(timeCodesOf(analyse(row.stream)), row.timeCodes) << row.name;
 
     auto const ignoring = [](Analyzer& analyzer) { analyzer.ignoreS328timecodes(true); };
-    EXPECT_EQ(timeCodesOf(analyse(Sequence{}() + GOP{}() + picture + first, false, ignoring)), L"10:00:00:00 10:00:00:01");
+    EXPECT_EQ(
+        timeCodesOf(analyse(Sequence{}() + GOP{}() + picture + first, false, ignoring)), L"10:00:00:00 10:00:00:01");
 }
 
 TEST(S328M, CodesTimeCodesOfBothFamilies)
@@ -260,9 +264,8 @@ TEST(S328M, CodesTimeCodesOfBothFamilies)
 
 TEST(MPEG2Video, TimesFieldsAndRepeatedPictures)
 {
-    Analysis const fields =
-        analyse(Sequence{}() + times(2, GOP{}() + Picture{I, 0, TOP}() + Picture{P, 0, BOTTOM}() +
-                                            Picture{B, 1, TOP}() + Picture{B, 1, BOTTOM}()));
+    Analysis const fields = analyse(Sequence{}() + times(2, GOP{}() + Picture{I, 0, TOP}() + Picture{P, 0, BOTTOM}() +
+                                                                Picture{B, 1, TOP}() + Picture{B, 1, BOTTOM}()));
     EXPECT_EQ(fields.units.size(), 8u);
     EXPECT_EQ(text(fields.units[0].duration), "1/50");
     EXPECT_EQ(fields.duration(), 4);
@@ -272,8 +275,9 @@ TEST(MPEG2Video, TimesFieldsAndRepeatedPictures)
     EXPECT_EQ(text(pulldown.units[0].duration), "3/50");
     EXPECT_EQ(pulldown.duration(), 5);
 
-    Analyzer analyzer(inPieces(Sequence{.frameRateCode = 8, .progressive = true}() + Picture{.repeatFirstField = true}() +
-                               Picture{.topFieldFirst = false, .repeatFirstField = true}()),
+    Analyzer analyzer(
+        inPieces(Sequence{.frameRateCode = 8, .progressive = true}() + Picture{.repeatFirstField = true}() +
+                 Picture{.topFieldFirst = false, .repeatFirstField = true}()),
         false, 0xE0);
     Analysis const repeated(analyzer);
     EXPECT_EQ(text(repeated.units[0].duration), "1/20");
@@ -281,9 +285,9 @@ TEST(MPEG2Video, TimesFieldsAndRepeatedPictures)
     EXPECT_EQ(repeated.duration(), 5);
     EXPECT_EQ(text(analyzer.editRate()), "30/1");
 
-    for (Picture const& misplaced : {Picture{.structure = TOP, .repeatFirstField = true},
-             Picture{.structure = RESERVED, .repeatFirstField = true},
-             Picture{.repeatFirstField = true, .progressiveFrame = false}})
+    for (Picture const& misplaced :
+        {Picture{.structure = TOP, .repeatFirstField = true}, Picture{.structure = RESERVED, .repeatFirstField = true},
+            Picture{.repeatFirstField = true, .progressiveFrame = false}})
         EXPECT_THAT(failureOf([&] { analyse(Sequence{}() + misplaced()); }), HasSubstr(L"Repeat first field"));
 }
 

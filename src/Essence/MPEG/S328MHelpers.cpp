@@ -55,7 +55,8 @@ Utils::TimeCode decodeS328MTimecode(
     reader.skipBits(1); // binary group flag
     auto const hours = readDigits(reader, 2);
 
-    auto const frameRate = Templates::safeCast<std::uint8_t, Exceptions::InvalidValue>(GenericContainer::roundedUp(rate));
+    auto const frameRate =
+        Templates::safeCast<std::uint8_t, Exceptions::InvalidValue>(GenericContainer::roundedUp(rate));
     bool const fieldPhase = frameRate > HIGHEST_RATE_WITHOUT_FIELD_PHASE &&
                             (thirtyFrameFamily ? fieldPhaseAtThirty : fieldPhaseAtTwentyFive);
     return {frameRate, hours, minutes, seconds, frames, thirtyFrameFamily && dropFrame, fieldPhase};

@@ -9,7 +9,7 @@ class MPEGAudioDescriptor : public GenericSoundEssenceDescriptor {
 public:
     MPEGAudioDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Bits per second.
+    /// The bit rate is in kbit/s.
     Types::UInt32 const* mpegAudioBitRate() const;
     void mpegAudioBitRate(Types::UInt32 const* value);
 

@@ -226,7 +226,8 @@ void MPEG2VideoMetadataCollector::updatePictureEssenceCodingUL(bool final)
         label[VERSION_BYTE] = final ? row.version : row.provisionalVersion;
         label[PROFILE_BYTE] = row.profile;
         if (final)
-            label[STRUCTURE_BYTE] = static_cast<std::uint8_t>(row.iFramesOnly + static_cast<int>(statistics_.structure()));
+            label[STRUCTURE_BYTE] =
+                static_cast<std::uint8_t>(row.iFramesOnly + static_cast<int>(statistics_.structure()));
     }
     descriptor_->pictureEssenceCoding(&label);
 }

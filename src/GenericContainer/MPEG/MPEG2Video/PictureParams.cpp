@@ -128,7 +128,9 @@ void placeAtS328MLine(Params& params, MPEGHeaders const& headers)
     if (!params.interlaced)
         return;
     // A field has half the lines of its signal, which has 1125, 625 or 525.
-    std::int32_t const signalLines = params.displayHeight == 540 ? 1125 : headers.editRate.numerator() == 25 ? 625 : 525;
+    std::int32_t const signalLines = params.displayHeight == 540          ? 1125
+                                     : headers.editRate.numerator() == 25 ? 625
+                                                                          : 525;
     bool const topFieldFirst = headers.pictureExtension && headers.pictureExtension->top_field_first;
     params.videoLineMap[1] = firstLine + signalLines / 2 + (topFieldFirst ? 1 : 0);
 }

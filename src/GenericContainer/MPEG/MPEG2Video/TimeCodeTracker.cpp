@@ -39,7 +39,8 @@ void TimeCodeTracker::receive(MPEGHeaders const& headers, bool ignoreS328M)
     if (headers.gop && headers.gop->marker_bit)
         takeFromGOP(timeCodeOf(*headers.gop, static_cast<std::uint8_t>(roundedUp(headers.editRate))));
     else if (record && !ignoreS328M)
-        current_ = Essence::MPEG::S328MHelpers::decodeS328MTimecode(*record, headers.editRate, headers.sixtyHertzFamily);
+        current_ =
+            Essence::MPEG::S328MHelpers::decodeS328MTimecode(*record, headers.editRate, headers.sixtyHertzFamily);
 }
 
 void TimeCodeTracker::takeFromGOP(TimeCode const& timeCode)
