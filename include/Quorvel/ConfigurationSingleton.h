@@ -4,10 +4,11 @@
 
 namespace Quorvel {
 
-/// The settings that hold for the whole process. Set them before work starts: nothing guards them.
+/// ConfigurationSingleton holds the settings that hold for the whole process. Set them before work starts: nothing
+/// guards them.
 class ConfigurationSingleton {
 public:
-    /// Where the time code track of essence with precharge starts.
+    /// PrechargeHandlingMode tells where the time code track of essence with precharge starts.
     enum class PrechargeHandlingMode : std::int32_t {
         ADD_PRECHARGE = 0,    ///< at the start time code plus the precharge
         IGNORE_PRECHARGE = 1, ///< at the start time code

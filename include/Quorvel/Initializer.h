@@ -6,10 +6,11 @@
 
 namespace Quorvel {
 
-/// The mutex under which the library does what concerns the whole process, and the host's clean-up functions.
+/// Initializer owns the mutex under which the library does what concerns the whole process, and the host's clean-up
+/// functions.
 class Initializer {
 public:
-    /// The one initializer of the process, made at the first call.
+    /// Returns the one initializer of the process, made at the first call.
     static Initializer& instance();
     /// Does nothing: the initializer ends with the process.
     static void shutdown() noexcept {}
@@ -17,7 +18,7 @@ public:
     Initializer(Initializer const&) = delete;
     Initializer& operator=(Initializer const&) = delete;
 
-    /// Hold it for one scope. It is recursive.
+    /// Returns that mutex, which is recursive. A host holds it for one scope at a time.
     Platform::Synchronization::Mutex& singletonMutex() noexcept { return mutex_; }
     /// Has a function called at the end of the process, the first registered first. Hosts that register from several
     /// threads hold the mutex meanwhile.

@@ -8,7 +8,7 @@
 #undef major
 #undef minor
 
-/// The version of the library, as the identification metadata records it.
+/// This namespace holds the version of the library, as the identification metadata records it.
 namespace Quorvel::Version {
 
 std::uint16_t major();

@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-/// Binary-coded decimal numbers: two digits in a byte, the lower one in the low nibble, the lowest byte first.
+/// These functions code binary-coded decimal numbers: two digits in a byte, the lower one in the low nibble, the lowest
+/// byte first.
 namespace Quorvel::ByteCoders {
 
 /// Writes the 8 lowest decimal digits of `value` to 4 bytes.

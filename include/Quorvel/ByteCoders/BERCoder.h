@@ -5,14 +5,14 @@
 #include <bit>
 #include <cstdint>
 
-/// The length field of KLV packets (SMPTE ST 336): one byte below 0x80, or 0x80 plus the number of bytes that follow
-/// with the length, big-endian. More bytes than the length needs are legal.
+/// These functions code the length field of KLV packets (SMPTE ST 336): one byte below 0x80, or 0x80 plus the number of
+/// bytes that follow with the length, big-endian. More bytes than the length needs are legal.
 namespace Quorvel::ByteCoders {
 
-/// The widest field that holds a 64-bit length, and the room that any field needs which codeBER writes.
+/// MAX_BER_SIZE is the widest field that holds a 64-bit length, and the room that any field needs which codeBER writes.
 inline constexpr std::uint8_t MAX_BER_SIZE = 9;
 
-/// The smallest width, in bytes, of the field that holds `value`.
+/// Returns the smallest width, in bytes, of the field that holds `value`.
 constexpr std::uint8_t calculateBERSize(std::uint64_t value)
 {
     return static_cast<std::uint8_t>(value < 0x80 ? 1 : 1 + (std::bit_width(value) + 7) / 8);
@@ -38,7 +38,7 @@ inline void codeBER(std::uint64_t value, std::uint8_t width, std::uint8_t* out)
         QUORVEL_THROW(InvalidFormat, "BER size not big enough to hold value length");
 }
 
-/// The width, in bytes, of the field that begins with `first`: 1 to 127.
+/// Returns the width, in bytes, of the field that begins with `first`: 1 to 127.
 inline std::uint8_t decodeBERSize(std::uint8_t first)
 {
     if (first < 0x80)

@@ -8,8 +8,8 @@
 
 namespace Quorvel::ByteCoders {
 
-// Written so that every compiler makes one load or store and one swap of each: much of the library's time is spent
-// here.
+// These functions are written so that every compiler makes one load or store and one swap of each, because much of the
+// library's time is spent here.
 
 namespace Detail {
 

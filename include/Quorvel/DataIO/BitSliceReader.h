@@ -6,8 +6,8 @@
 
 namespace Quorvel::DataIO {
 
-/// Reads bit fields, the most significant bit first, and keeps the bytes they came from. Reading past the end throws
-/// NotEnoughData.
+/// BitSliceReader reads bit fields, the most significant bit first, and keeps the bytes they came from. Reading past
+/// the end throws NotEnoughData.
 ///
 /// What SliceReader itself reads or skips goes on behind the last byte of which a bit was read.
 class BitSliceReader : public SliceReader {
@@ -18,21 +18,21 @@ public:
     void readBits(unsigned int count, unsigned char* out);
     /// Reads `count` bits, at most 64, as an unsigned number. No bits give 0.
     std::uint64_t readUnsigned(unsigned int count);
-    /// As readBits, but the reader stays where it is. Both this and the read that follows show the bytes to
+    /// Works as readBits does, but the reader stays where it is. Both this and the read that follows show the bytes to
     /// discardEmulationPreventionByte, so a subclass that keeps a state there must not peek.
     void peekBits(unsigned int count, unsigned char* out) const;
     void skipBits(unsigned int count);
     void skipToByteBoundary() { bitsUsed_ = 8; }
-    /// The number of bits that were read of the current byte, 0 to 7.
+    /// Returns the number of bits that were read of the current byte, 0 to 7.
     unsigned int bitOffset() const { return bitsUsed_ % 8; }
 
     /// Moves the bytes loaded since the last call, discarded ones included, to the end of `out` and goes on at the next
     /// byte boundary.
     virtual void readCache(Chain& out);
-    /// As readCache, but drops the bytes.
+    /// Works as readCache does, but drops the bytes.
     virtual void releaseCache();
 
-    /// Asked about every byte that is loaded. A byte for which it returns true is passed over.
+    /// Is asked about every byte that is loaded. A byte for which it returns true is passed over.
     virtual bool discardEmulationPreventionByte(unsigned char byte);
     std::uint64_t emulationPreventionBytesDiscarded() const { return discarded_; }
 

@@ -6,8 +6,8 @@
 
 namespace Quorvel::DataIO {
 
-/// Writes bit fields, the most significant bit first, into a buffer that the caller owns. Bits around them stay as they
-/// are. Leaving the buffer throws IOError.
+/// BitWriter writes bit fields, the most significant bit first, into a buffer that the caller owns. Bits around them
+/// stay as they are. Leaving the buffer throws IOError.
 class BitWriter {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -18,7 +18,7 @@ public:
     /// 0.
     void writeBits(unsigned char value, unsigned long firstBit, unsigned long count);
     void seek(unsigned long bitPosition);
-    /// The position in bits from the start of the buffer.
+    /// Returns the position in bits from the start of the buffer.
     unsigned long bitOffset() const { return position_; }
 
 private:

@@ -7,7 +7,8 @@ namespace Quorvel::DataIO {
 
 class BlockHolder;
 
-/// Memory with a count of references, shared by slices. It deletes itself with its last reference.
+/// Block is a piece of memory with a count of references, which slices share. It deletes itself with its last
+/// reference.
 class Block {
 public:
     virtual ~Block() = default;
@@ -18,14 +19,14 @@ public:
     /// Both return the new count and may be called from any thread.
     virtual std::int32_t addRef() = 0;
     virtual std::int32_t removeRef() = 0;
-    /// A new block of the same kind and of the given size; the bytes are not copied.
+    /// Returns a new block of the same kind and of the given size; the bytes are not copied.
     virtual BlockHolder clone(std::uint64_t size) const = 0;
 };
 
-/// The block behind every empty slice: it has no bytes and is never deleted.
+/// Returns the block behind every empty slice: it has no bytes and is never deleted.
 Block& emptyBlock() noexcept;
 
-/// Owns one reference to a block.
+/// BlockHolder owns one reference to a block.
 class BlockHolder {
 public:
     BlockHolder() noexcept : block_(&emptyBlock()) {}
@@ -49,7 +50,7 @@ private:
 class BlockFactory {
 public:
     virtual ~BlockFactory() = default;
-    /// A new block to which the holder has the only reference.
+    /// Returns a new block to which the holder has the only reference.
     virtual BlockHolder create(std::uint64_t size) = 0;
 };
 

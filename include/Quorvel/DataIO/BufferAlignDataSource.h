@@ -8,8 +8,8 @@
 
 namespace Quorvel::DataIO {
 
-/// Gives access byte by byte to a source that has to be read in aligned blocks. The source must outlive it and be left
-/// alone meanwhile.
+/// BufferAlignDataSource gives access byte by byte to a source that has to be read in aligned blocks. The source must
+/// outlive it and be left alone meanwhile.
 class BufferAlignDataSource : public RandomAccessDataSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -27,7 +27,7 @@ public:
     std::uint64_t seek(std::uint64_t absolutePosition) override;
 
 private:
-    /// The bytes of the buffer that were not handed out yet.
+    /// Returns the bytes of the buffer that were not handed out yet.
     std::uint64_t buffered() const { return filled_ - used_; }
     std::uint64_t readSome(std::uint8_t* buffer, std::uint64_t size);
     void fill();

@@ -10,7 +10,7 @@
 
 namespace Quorvel::DataIO {
 
-/// Walks the slices of a chain: `for (Slice const* slice : chain)`.
+/// SliceIterator walks the slices of a chain: `for (Slice const* slice : chain)`.
 class SliceIterator {
 public:
     using iterator_category = std::input_iterator_tag;
@@ -36,13 +36,13 @@ private:
     Slice const* slice_ = nullptr;
 };
 
-/// A sequence of bytes made of slices, which it owns. Bytes are moved and cut without copying them; a slice that
-/// continues its neighbour on the same block becomes part of it.
+/// Chain is a sequence of bytes made of slices, which it owns. Bytes are moved and cut without copying them; a slice
+/// that continues its neighbour on the same block becomes part of it.
 class Chain {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// A slice and an offset into it.
+    /// Place is a slice and an offset into it.
     using Place = std::pair<SliceIterator, std::uint64_t>;
 
     Chain() noexcept { sentinel_.next_ = sentinel_.prev_ = &sentinel_; }
@@ -56,10 +56,10 @@ public:
     SliceIterator end() const noexcept { return SliceIterator(&sentinel_); }
     void clear() noexcept;
 
-    /// Add a slice. One that is empty or null is dropped.
+    /// Both add a slice. One that is empty or null is dropped.
     void push_back(std::unique_ptr<Slice> slice) noexcept;
     void push_front(std::unique_ptr<Slice> slice) noexcept;
-    /// Move all slices of another chain, which is left empty.
+    /// These move all slices of another chain, which is left empty.
     void push_back(Chain& other) noexcept;
     void push_back(Chain&& other) noexcept { push_back(other); }
     void push_front(Chain& other) noexcept;
@@ -73,18 +73,18 @@ public:
     /// Moves the last `count` bytes, or all there are, to the front of `out`.
     void chopEnd(std::uint64_t count, Chain& out);
 
-    /// The bytes from `offset` on, at most `size` of them, as one slice: a view where they lie in one slice, else a
-    /// copy in a new block.
+    /// Returns the bytes from `offset` on, at most `size` of them, as one slice: a view where they lie in one slice,
+    /// else a copy in a new block.
     std::unique_ptr<Slice> makeSlice(std::uint64_t offset, std::uint64_t size) const;
-    /// The slice that holds an offset, and the offset in it; `end()` and 0 beyond the chain. A boundary between two
-    /// slices belongs to the first of them.
+    /// Returns the slice that holds an offset, and the offset in it; `end()` and 0 beyond the chain. A boundary between
+    /// two slices belongs to the first of them.
     Place findBase(std::uint64_t offset) const noexcept;
-    /// The bytes [begin, end) of a slice.
+    /// Returns the bytes [begin, end) of a slice.
     std::unique_ptr<Slice> makeSliceFromSingleSlice(Slice const& slice, std::uint64_t begin, std::uint64_t end) const;
-    /// A copy of the bytes between two places, at most `size` of them, in a block of that size.
+    /// Returns a copy of the bytes between two places, at most `size` of them, in a block of that size.
     std::unique_ptr<Slice> makeSliceFromSeveralSlices(Place start, Place finish, std::uint64_t size) const;
 
-    /// A chain that views the same bytes.
+    /// Returns a chain that views the same bytes.
     Chain clone() const;
 
 private:
@@ -94,7 +94,7 @@ private:
     std::unique_ptr<Slice> take(Slice& slice) noexcept;
     /// Moves all slices of another chain before `next` as they are.
     void splice(Chain& other, Slice& next) noexcept;
-    /// The place `offset` bytes behind the start of a slice.
+    /// Returns the place `offset` bytes behind the start of a slice.
     Place find(SliceIterator from, std::uint64_t offset) const noexcept;
 
     Slice sentinel_; // before the first slice and behind the last

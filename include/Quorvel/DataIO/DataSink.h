@@ -4,14 +4,14 @@
 
 namespace Quorvel::DataIO {
 
-/// A stream of bytes to write to.
+/// DataSink is a stream of bytes to write to.
 class DataSink {
 public:
     virtual ~DataSink() = default;
 
     /// Stores all the bytes or throws.
     virtual void write(std::uint8_t const* data, std::uint64_t size) = 0;
-    /// The position at which the next byte will be stored.
+    /// Returns the position at which the next byte will be stored.
     virtual std::uint64_t absoluteOffset() const = 0;
 };
 

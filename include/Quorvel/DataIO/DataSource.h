@@ -4,12 +4,12 @@
 
 namespace Quorvel::DataIO {
 
-/// A stream of bytes to read from. The end of the data is never an error: counts come back short instead.
+/// DataSource is a stream of bytes to read from. The end of the data is never an error: counts come back short instead.
 class DataSource {
 public:
     virtual ~DataSource() = default;
 
-    /// The position of the next byte, counted from the origin of the source.
+    /// Returns the position of the next byte, counted from the origin of the source.
     virtual std::uint64_t absoluteOffset() const = 0;
     virtual bool endOfStream() const = 0;
     /// Copies up to `size` bytes and returns how many; fewer only when the data ends sooner.
@@ -18,7 +18,7 @@ public:
     virtual std::uint64_t skip(std::uint64_t size) = 0;
 };
 
-/// A source that knows where it ends.
+/// BoundedDataSource is a source that knows where it ends.
 class BoundedDataSource : public DataSource {
 public:
     virtual std::uint64_t remaining() const = 0;

@@ -10,8 +10,8 @@
 
 namespace Quorvel::DataIO {
 
-/// Joins the sources that a switcher names one after another into one stream. It ends when the switcher has named none
-/// five times in a row.
+/// MultipleSliceSource joins the sources that a switcher names one after another into one stream. It ends when the
+/// switcher has named none five times in a row.
 class MultipleSliceSource : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -23,13 +23,13 @@ public:
     {
     }
 
-    /// Null at the end.
+    /// Returns null at the end.
     std::unique_ptr<Slice> read(std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return position_; }
     bool endOfStream() const override { return !findSource() || remaining() == 0; }
-    /// Is not bound by the size limit.
+    /// Skips without regard to the size limit.
     std::uint64_t skip(std::uint64_t size) override;
-    /// The number of bytes up to the size limit.
+    /// Returns the number of bytes up to the size limit.
     virtual std::uint64_t remaining() const { return sizeLimit_ - std::min(position_, sizeLimit_); }
 
 private:

@@ -15,7 +15,7 @@ public:
 
 class RandomAccessDataSource : public virtual BoundedDataSource, public virtual RandomAccessible {};
 
-/// What is written after a seek replaces the bytes there.
+/// RandomAccessDataSink is a sink that can seek. What is written after a seek replaces the bytes there.
 class RandomAccessDataSink : public virtual DataSink, public virtual RandomAccessible {};
 
 } // namespace Quorvel::DataIO

@@ -7,13 +7,13 @@
 
 namespace Quorvel::DataIO {
 
-/// A window on a source, with positions that count from its start. The source must outlive it; the window uses the
-/// position of the source and does not move it at first, so `seek(0)` before reading.
+/// RandomAccessDataSourceSlice is a window on a source, with positions that count from its start. The source must
+/// outlive it; the window uses the position of the source and does not move it at first, so `seek(0)` before reading.
 class RandomAccessDataSourceSlice : public RandomAccessDataSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// The window [begin, end).
+    /// The window covers the bytes [begin, end) of the source.
     RandomAccessDataSourceSlice(RandomAccessDataSource& source, std::uint64_t begin, std::uint64_t end)
         : source_(source),
           begin_(begin),

@@ -10,8 +10,8 @@
 
 namespace Quorvel::DataIO {
 
-/// Passes on the slices of a source and can replay them, so that a host may look at the start of a stream and then hand
-/// over the whole stream.
+/// RecordableSliceSource passes on the slices of a source and can replay them, so that a host may look at the start of
+/// a stream and then hand over the whole stream.
 class RecordableSliceSource : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -8,16 +8,16 @@
 
 namespace Quorvel::DataIO {
 
-/// A view on a part of a block, to which it holds a reference. A copy views the same bytes and is in no chain.
+/// Slice is a view on a part of a block, to which it holds a reference. A copy views the same bytes and is in no chain.
 class Slice {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// An empty slice.
+    /// Makes an empty slice.
     Slice() : Slice(&emptyBlock()) {}
-    /// The whole block; adds a reference to it.
+    /// Views the whole block and adds a reference to it.
     explicit Slice(Block* block) : Slice(block, 0, block->size()) {}
-    /// `size` bytes from `offset` on, which must lie in the block; adds a reference to it.
+    /// Views `size` bytes from `offset` on, which must lie in the block, and adds a reference to it.
     Slice(Block* block, std::uint64_t offset, std::uint64_t size)
         : block_(block),
           offset_(offset),
@@ -36,12 +36,12 @@ public:
     Block* block() const noexcept { return block_; }
     std::uint64_t offset() const noexcept { return offset_; }
     std::uint64_t size() const noexcept { return size_; }
-    /// The start of the block's bytes.
+    /// Returns the start of the block's bytes.
     std::uint8_t* buffer() const noexcept { return buffer_; }
-    /// The start of the viewed bytes.
+    /// Returns the start of the viewed bytes.
     std::uint8_t* data() const noexcept { return buffer_ + offset_; }
 
-    /// Shorten the view by `count` bytes, at most `size()`.
+    /// Both shorten the view by `count` bytes, at most `size()`.
     void removePrefix(std::uint64_t count) noexcept
     {
         offset_ += count;

@@ -13,25 +13,26 @@
 
 namespace Quorvel::DataIO {
 
-/// Delivers the bytes of a slice source in the sizes that its caller asks for, and takes bytes back. Only the aligned
-/// reads copy bytes, and only those that lie in several pieces.
+/// SliceReader delivers the bytes of a slice source in the sizes that its caller asks for, and takes bytes back. Only
+/// the aligned reads copy bytes, and only those that lie in several pieces.
 class SliceReader : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
     explicit SliceReader(Templates::SharedPtr<SliceSource> source) : source_(std::move(source)) {}
 
-    /// The next slice, whole: `size` is only a wish. See nextSlice.
+    /// Returns the next slice, whole: `size` is only a wish. See nextSlice.
     std::unique_ptr<Slice> read(std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return source_->absoluteOffset() - cachedSize(); }
     bool endOfStream() const override { return cachedSize() == 0 && source_->endOfStream(); }
     std::uint64_t skip(std::uint64_t size) override;
 
-    /// The next piece, at most `size` bytes. Empty or null when the source gives none.
+    /// Returns the next piece of at most `size` bytes. It is empty or null when the source gives none.
     std::unique_ptr<Slice> nextSlice(std::uint64_t size);
-    /// As nextSlice, but a piece below `size` is a multiple of `alignment` long, unless the stream ends before that.
+    /// Works as nextSlice does, but a piece below `size` is a multiple of `alignment` long, unless the stream ends
+    /// before that.
     std::unique_ptr<Slice> nextSliceAligned(std::uint64_t size, std::uint64_t alignment);
-    /// Exactly `size` bytes in one slice. Throws NotEnoughData, and consumes nothing, when there are fewer.
+    /// Returns exactly `size` bytes in one slice. Throws NotEnoughData, and consumes nothing, when there are fewer.
     std::unique_ptr<Slice> readAligned(std::uint64_t size);
     /// Appends the next `size` bytes, or as many as there are.
     void read(std::uint64_t size, Chain& chain);
@@ -49,14 +50,14 @@ public:
         return lookAhead(size, wish > size ? wish : size).size() >= size;
     }
 
-    /// Put bytes back, to be read next. The chain is left empty.
+    /// Both put bytes back, to be read next. The chain is left empty.
     void unget(std::unique_ptr<Slice> slice) { cache().push_front(std::move(slice)); }
     void unget(Chain& chain) { cache().push_front(chain); }
-    /// The number of bytes that were put back or read ahead.
+    /// Returns the number of bytes that were put back or read ahead.
     std::uint64_t cachedSize() const { return cache_.size() - runUsed_; }
 
 protected:
-    /// The bytes that come next, at least `size` of them, without consuming any. Throws as readAligned does.
+    /// Returns the bytes that come next, at least `size` of them, without consuming any. Throws as readAligned does.
     Chain const& require(std::uint64_t size);
     /// Consumes the next byte and adds it to `taken()`. Throws as readAligned does.
     std::uint8_t takeByte() { return runUsed_ < run_.size() ? run_[runUsed_++] : startRun(); }
@@ -70,7 +71,8 @@ protected:
 private:
     friend class SyncWordFinder;
 
-    /// The bytes that come next, at least `size` of them unless there are fewer. The source is asked for `wish` bytes.
+    /// Returns the bytes that come next, at least `size` of them unless there are fewer. The source is asked for `wish`
+    /// bytes.
     Chain const& lookAhead(std::uint64_t size, std::uint64_t wish);
     std::unique_ptr<Slice> takeJoined(std::uint64_t size);
     void cut(Slice& slice, std::uint64_t size);

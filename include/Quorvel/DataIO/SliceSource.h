@@ -9,14 +9,15 @@ namespace Quorvel::DataIO {
 
 class Slice;
 
-/// A stream of slices: views on shared memory blocks, handed over without copying a byte.
+/// SliceSource is a stream of slices: views on shared memory blocks, handed over without copying a byte.
 class SliceSource {
 public:
     virtual ~SliceSource() = default;
 
-    /// The next slice. `size` is only a wish; SliceReader gives exact sizes. An empty slice or null when there is none.
+    /// Returns the next slice, which is empty or null when there is none. `size` is only a wish; SliceReader gives
+    /// exact sizes.
     virtual std::unique_ptr<Slice> read(std::uint64_t size) = 0;
-    /// The number of bytes read or skipped so far.
+    /// Returns the number of bytes read or skipped so far.
     virtual std::uint64_t absoluteOffset() const = 0;
     virtual bool endOfStream() const = 0;
     /// Passes over up to `size` bytes and returns how many.
@@ -29,13 +30,13 @@ public:
     virtual void write(std::unique_ptr<Slice> slice) = 0;
 };
 
-/// Names the next source of a stream that is joined from several.
+/// SliceSourceSwitcher names the next source of a stream that is joined from several.
 class SliceSourceSwitcher {
 public:
     virtual ~SliceSourceSwitcher() = default;
 
-    /// The source to go on with, or null at the end. Asked with the number of bytes delivered so far and the present
-    /// source, which is null at the start.
+    /// Returns the source to go on with, or null at the end. It is asked with the number of bytes delivered so far and
+    /// the present source, which is null at the start.
     virtual Templates::SharedPtr<SliceSource> timeToSwitch(
         unsigned long long position, Templates::SharedPtr<SliceSource> current) = 0;
 };

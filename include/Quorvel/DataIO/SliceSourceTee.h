@@ -10,7 +10,7 @@
 
 namespace Quorvel::DataIO {
 
-/// Passes on the slices of a source and gives a sink a second view of each, skipped bytes included.
+/// SliceSourceTee passes on the slices of a source and gives a sink a second view of each, skipped bytes included.
 class SliceSourceTee : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -4,15 +4,15 @@
 
 namespace Quorvel::DataIO {
 
-/// What a host implements beside DataSource for a source that still grows. Where the library needs an exact number of
-/// bytes from such a source it waits for them instead of failing at the present end.
+/// StreamingDataSource is what a host implements beside DataSource for a source that still grows. Where the library
+/// needs an exact number of bytes from such a source it waits for them instead of failing at the present end.
 class StreamingDataSource {
 public:
     virtual ~StreamingDataSource() = default;
 
-    /// True, with the length of the whole stream in `size`, once that is known.
+    /// Returns true, with the length of the whole stream in `size`, once that is known.
     virtual bool finalSize(std::uint64_t& size) = 0;
-    /// True once the stream grows no further.
+    /// Returns true once the stream grows no further.
     virtual bool complete() = 0;
 };
 

@@ -12,14 +12,14 @@ class SliceReader;
 
 struct SyncResult {
     bool foundSync = false;
-    /// The four bytes at the match, little-endian and not masked.
+    /// These are the four bytes at the match, little-endian and not masked.
     std::uint32_t syncWord = 0;
     /// The bytes passed over are added to what is here already.
     Chain skipped;
 };
 
-/// Finds the next place in a reader where four bytes, read as a little-endian number and masked, equal a sync word:
-/// 0x00010000 under the mask 0x00FFFFFF is an MPEG start code, 00 00 01 and any byte.
+/// SyncWordFinder finds the next place in a reader where four bytes, read as a little-endian number and masked, equal a
+/// sync word: 0x00010000 under the mask 0x00FFFFFF is an MPEG start code, 00 00 01 and any byte.
 class SyncWordFinder {
 public:
     /// The reader must outlive the finder.

@@ -5,7 +5,7 @@
 
 namespace Quorvel::Exceptions {
 
-/// The root of everything the library throws; catch it by reference. It has no standard base class.
+/// BaseException is the root of everything the library throws; catch it by reference. It has no standard base class.
 ///
 /// Making and copying an exception never fails: when there is no memory for its texts, they are empty.
 class BaseException {
@@ -19,9 +19,10 @@ public:
     virtual ~BaseException();
 
     virtual wchar_t const* message() const noexcept;
-    /// Class, source file, line and message as one text, built at the first call and kept from then on.
+    /// Returns the class, source file, line and message as one text, which is built at the first call and kept from
+    /// then on.
     virtual wchar_t const* what() const noexcept;
-    /// The number that stands for the class of the exception.
+    /// Returns the number that stands for the class of the exception.
     virtual int errorCode() const noexcept = 0;
 
     wchar_t const* filename() const noexcept;

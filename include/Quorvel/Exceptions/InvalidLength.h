@@ -7,7 +7,8 @@
 
 namespace Quorvel::Exceptions {
 
-/// A length is wrong. Carries the bytes that were read before that was found, so that they need not be lost.
+/// InvalidLength is thrown when a length is wrong or a value is cut short. It carries the bytes that were read before
+/// that was found, so that they need not be lost.
 class InvalidLength : public BaseException {
 public:
     InvalidLength(char const* message, char const* file, int line) noexcept;
@@ -22,7 +23,7 @@ public:
     InvalidLength& operator=(InvalidLength const&) = delete;
     ~InvalidLength() override;
 
-    /// Null when the exception carries no bytes.
+    /// Returns null when the exception carries no bytes.
     std::uint8_t const* readData() const noexcept;
     unsigned long long readDataLength() const noexcept;
     int errorCode() const noexcept override;

@@ -13,7 +13,7 @@
 ///     Types::UniversalLabel const& label = trackID();
 namespace Quorvel::KLV {
 
-/// The bytes that "02.01.0a" stands for.
+/// Bytes holds the bytes that a text such as "02.01.0a" stands for.
 template <std::size_t N>
 struct Bytes {
     std::uint8_t values[N]{};
@@ -50,7 +50,8 @@ consteval Bytes<M + N> operator+(Bytes<M> const& start, Bytes<N> const& end)
     return all;
 }
 
-/// An entry of a table, its bytes in one part or several. Every call, wherever it stands, gives the same object.
+/// Constant is an entry of a table, its bytes in one part or several. Every call, wherever it stands, gives the same
+/// object.
 template <typename Identifier, Bytes... PARTS>
 class Constant {
     static constexpr Identifier identifier_{(PARTS + ...).values};
@@ -59,13 +60,13 @@ public:
     constexpr Identifier const& operator()() const { return identifier_; }
 };
 
-/// The label that names a property, by its bytes from the version on.
+/// PropertyLabel is the label that names a property, by its bytes from the version on.
 template <Bytes<9> END>
 using PropertyLabel = Constant<Types::UniversalLabel, Bytes("06.0e.2b.34.01.01.01"), END>;
-/// A label that is the value of a property, by its bytes from the version on.
+/// ValueLabel is a label that is the value of a property, by its bytes from the version on.
 template <Bytes<9> END>
 using ValueLabel = Constant<Types::UniversalLabel, Bytes("06.0e.2b.34.04.01.01"), END>;
-/// The key of a set, by its bytes from the coding of the set on.
+/// SetKey is the key of a set, by its bytes from the coding of the set on.
 template <Bytes<11> END>
 using SetKey = Constant<Key, Bytes("06.0e.2b.34.02"), END>;
 

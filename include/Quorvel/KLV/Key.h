@@ -7,14 +7,14 @@ namespace Quorvel::KLV {
 
 class Value;
 
-/// The 16-byte key of a KLV packet.
+/// Key is the 16-byte key of a KLV packet.
 class Key {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
     constexpr explicit Key(std::uint8_t const* bytes) : id_(bytes) {}
-    /// Has the dotted, the OID (preferred), the SMPTE URN and the URN body form. The OID form hides byte 4, which is
-    /// always read as 02.
+    /// Reads a key from text. A key has the dotted, the OID (preferred), the SMPTE URN and the URN body form. The OID
+    /// form hides byte 4, which is always read as 02.
     Key(wchar_t const* text, Types::StringRepresentationEncodingType form);
     /// Reads the next 16 bytes of the value.
     explicit Key(Value& value);
@@ -26,9 +26,9 @@ public:
     constexpr std::uint8_t& operator[](int i) { return id_.bytes[static_cast<std::size_t>(i)]; }
     std::wstring toString(Types::StringRepresentationEncodingType form) const;
 
-    /// How many bytes the tags of the items of this local set take; 0 when the key names no local set.
+    /// Returns how many bytes the tags of the items of this local set take; 0 when the key names no local set.
     std::uint8_t localTagFieldLength() const;
-    /// How many bytes the lengths of its items take; 0 for BER lengths, and when the key names no local set.
+    /// Returns how many bytes the lengths of its items take; 0 for BER lengths, and when the key names no local set.
     std::uint8_t lengthFieldLength() const;
 
     friend constexpr bool operator==(Key const&, Key const&) = default;
@@ -39,21 +39,21 @@ private:
 };
 
 bool isLocalSet(Key const& key);
-/// A local set with 2-byte tags and 2-byte lengths.
+/// Tells whether the key is that of a local set with 2-byte tags and 2-byte lengths.
 bool isMXFDefaultLocalSet(Key const& key);
 bool isFixedPack(Key const& key);
 bool isStructuralMetadataSet(Key const& key);
 bool isDescriptiveMetadataSet(Key const& key);
-/// A structural or a descriptive one.
+/// Tells whether the key is that of a structural or a descriptive metadata set.
 bool isMetadataSet(Key const& key);
-/// A local set that an organisation has registered for itself.
+/// Tells whether the key is that of a local set that an organisation has registered for itself.
 bool isPrivateSet(Key const& key);
 bool isIndexTableKlvSegment(Key const& key);
 bool isFillItem(Key const& key);
-/// An element or a system item of a generic container.
+/// Tells whether the key is that of an essence element or a system item of a generic container.
 bool isEssence(Key const& key);
 
-/// The key that every fill item is written with.
+/// Returns the key that every fill item is written with.
 Key const& fillItemKey();
 /// Sets its version byte, for the whole process and without a lock.
 void fillItemKey(std::uint8_t version);

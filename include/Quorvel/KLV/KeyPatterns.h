@@ -2,14 +2,14 @@
 
 #include <cstdint>
 
-/// The bytes by which SMPTE ST 336 keys and labels tell what they stand for.
+/// These are the bytes by which SMPTE ST 336 keys and labels tell what they stand for.
 namespace Quorvel::KLV {
 
-/// Bytes 0 to 4.
+/// These patterns are bytes 0 to 4 of a key.
 inline constexpr std::uint8_t groupKeyPattern[] = {0x06, 0x0E, 0x2B, 0x34, 0x02};
 inline constexpr std::uint8_t elementKeyPattern[] = {0x06, 0x0E, 0x2B, 0x34, 0x01};
 
-/// From byte 6 on.
+/// These patterns begin at byte 6 of a key.
 inline constexpr std::uint8_t mxfStructuralKeyPattern[] = {0x01, 0x01, 0x0D, 0x01, 0x01, 0x01, 0x01};
 inline constexpr std::uint8_t mxfDescriptiveKeyPattern[] = {0x01, 0x01, 0x0D, 0x01, 0x04, 0x01};
 inline constexpr std::uint8_t mxfGroupsDictionaryGCApplicationsV1_byte6[] = {0x01, 0x01, 0x0D, 0x01, 0x03, 0x01};
@@ -21,7 +21,7 @@ inline constexpr std::uint8_t mxfEssenceDictionaryGenericContainerV1Keys[] = {
 inline constexpr std::uint8_t mxfEssenceContainerLabels[] = {
     0x06, 0x0E, 0x2B, 0x34, 0x04, 0x01, 0x01, 0x01, 0x0D, 0x01, 0x03};
 
-/// The 16 bytes of the key of fill items; fillItemKey(version) changes byte 7.
+/// These are the 16 bytes of the key of fill items; fillItemKey(version) changes byte 7.
 extern std::uint8_t const* const FILL_ITEM_PACK_KEY;
 
 } // namespace Quorvel::KLV

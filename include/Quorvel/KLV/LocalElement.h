@@ -5,8 +5,8 @@
 
 namespace Quorvel::KLV {
 
-/// One item of a local set with 2-byte tags and 2-byte lengths, read as far as its value. Destroying it leaves the
-/// enclosing value at the next item.
+/// LocalElement is one item of a local set with 2-byte tags and 2-byte lengths, read as far as its value. Destroying it
+/// leaves the enclosing value at the next item.
 class LocalElement {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -6,7 +6,7 @@
 
 namespace Quorvel::KLV {
 
-/// One KLV packet, read as far as its value. Destroying it leaves the source at the packet that follows.
+/// Packet is one KLV packet, read as far as its value. Destroying it leaves the source at the packet that follows.
 class Packet {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -14,10 +14,10 @@ public:
     /// The source stands at the first byte of the value; the caller keeps it alive.
     Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, DataIO::DataSource& source,
         std::uint64_t keyAbsoluteOffset);
-    /// The same for a caller that knows how the source grows: null when it does not.
+    /// This form is for a caller that already knows whether the source grows. `growing` is null when it does not.
     Packet(Key const& key, std::uint8_t berLength, std::uint64_t length, DataIO::DataSource& source,
         std::uint64_t keyAbsoluteOffset, DataIO::StreamingDataSource* growing);
-    /// The same with a share of the source.
+    /// This form keeps a share of the source.
     Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
         Templates::SharedPtr<DataIO::DataSource> source, std::uint64_t keyAbsoluteOffset);
     virtual ~Packet() = default;
@@ -28,9 +28,9 @@ public:
     Value& value() { return value_; }
 
     std::uint64_t length() const { return value_.totalLength(); }
-    /// How many bytes the length field takes.
+    /// Returns how many bytes the length field takes.
     std::uint8_t berLength() const { return berLength_; }
-    /// How many bytes the whole packet takes.
+    /// Returns how many bytes the whole packet takes.
     std::uint64_t klvLength() const;
     std::uint64_t keyAbsoluteOffset() const { return keyAbsoluteOffset_; }
 

@@ -9,8 +9,8 @@ class StreamingDataSource;
 
 namespace Quorvel::KLV {
 
-/// A view of the bytes of one KLV value, on a source that it borrows. It never reads past their end, and when it is
-/// destroyed it skips those that were not read, so that the source stands at what follows.
+/// Value is a view of the bytes of one KLV value, on a source that it borrows. It never reads past their end, and when
+/// it is destroyed it skips those that were not read, so that the source stands at what follows.
 ///
 /// On a source that still grows, reads and skips wait for bytes that have not arrived yet.
 class Value final : public DataIO::BoundedDataSource {
@@ -19,7 +19,8 @@ public:
 
     /// The source stands at the first byte of the value. It may itself be a value, which this one is then a part of.
     Value(DataIO::DataSource& source, std::uint64_t length);
-    /// For a source that is no value and of which the caller knows how it grows: null when it does not.
+    /// This form is for a source that is no Value, and for a caller that already knows whether it grows. `growing` is
+    /// null when it does not.
     Value(DataIO::DataSource& source, std::uint64_t length, DataIO::StreamingDataSource* growing);
     Value(Value const&) = delete;
     Value& operator=(Value const&) = delete;
@@ -29,7 +30,7 @@ public:
     bool endOfStream() const override { return remaining() == 0; }
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
     std::uint64_t skip(std::uint64_t size) override;
-    /// What is left of the length that the file claims, whether or not the source has as much.
+    /// Returns what is left of the length that the file claims, whether or not the source has as much.
     std::uint64_t remaining() const override;
     void discard() override { skip(remaining()); }
 
@@ -37,7 +38,7 @@ public:
     void readValue(std::uint8_t* buffer, std::uint64_t size);
     /// Reads `size` bytes or, when the value or its source ends before, those there are, and returns how many.
     std::uint64_t readUpTo(std::uint8_t* buffer, std::uint64_t size);
-    /// How many of the remaining bytes are certain to be there; 0 when only reading can tell.
+    /// Returns how many of the remaining bytes are certain to be there; 0 when only reading can tell.
     std::uint64_t available() const;
     std::uint64_t totalLength() const { return length_; }
 

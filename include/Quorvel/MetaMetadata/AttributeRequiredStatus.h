@@ -4,7 +4,8 @@
 
 namespace Quorvel::MetaMetadata {
 
-/// Whether a set must have a property, as SMPTE ST 377-1 tells, and the texts by which dictionaries say so.
+/// AttributeRequiredStatus names the required statuses of SMPTE ST 377-1, which say whether a set must have a property,
+/// and the texts by which dictionaries give them.
 class AttributeRequiredStatus {
 public:
     enum Status : std::uint32_t {

@@ -12,7 +12,7 @@
 
 namespace Quorvel::MetaMetadata {
 
-/// The local tags that stand for the same property in every file.
+/// LocalTagMap holds the local tags that stand for the same property in every file.
 class LocalTagMap {
 public:
     virtual ~LocalTagMap() = default;
@@ -21,7 +21,7 @@ public:
     virtual Types::LocalTag const* find(Types::UniversalLabel const& label) const = 0;
 };
 
-/// The properties by their labels.
+/// UniversalLabelMap finds properties by their labels.
 class UniversalLabelMap {
 public:
     virtual ~UniversalLabelMap() = default;
@@ -29,8 +29,8 @@ public:
     virtual MetaElement const* findMetaElement(Types::UniversalLabel const& label) const = 0;
 };
 
-/// Everything that is known about header metadata before any is read: the static local tags, the properties and the
-/// set classes. A loader fills it; from then on any number of threads may read it.
+/// Dictionary holds everything that is known about header metadata before any is read: the static local tags, the
+/// properties and the set classes. A loader fills it; from then on any number of threads may read it.
 ///
 /// What is added replaces what stood under the same tag, label or key. Searches that find nothing return null. Elements
 /// live until the dictionary and all its copies are gone, replaced ones too, because meta-attributes refer to them.
@@ -64,9 +64,9 @@ public:
     LocalTags::const_iterator localTag2ULBegin() const { return tagToLabel_.begin(); }
     LocalTags::const_iterator localTag2ULEnd() const { return tagToLabel_.end(); }
 
-    // Slow searches for a named property with exactly that value.
+    // These search slowly, through all definitions, for those whose named property has exactly that value.
     std::vector<MetaMetadataSet const*> findMetaMetadataSetProperty(wchar_t const* name, wchar_t const* value) const;
-    /// The set classes of which at least one meta-attribute has the property.
+    /// Returns the set classes of which at least one meta-attribute has the property.
     std::vector<MetaMetadataSet const*> findMetaMetadataSetWithMetaAtributeProperty(
         wchar_t const* name, wchar_t const* value) const;
     std::vector<MetaElement const*> findMetaElementProperty(wchar_t const* name, wchar_t const* value) const;

@@ -19,7 +19,7 @@ class MetaElement;
 class MisplacedAttribute;
 class UnknownAttribute;
 
-/// Does something for each kind of attribute.
+/// AbstractMetaAttributeVisitor does something for each kind of attribute.
 class AbstractMetaAttributeVisitor {
 public:
     virtual ~AbstractMetaAttributeVisitor() = default;
@@ -28,7 +28,7 @@ public:
     virtual void visit(UnknownAttribute const& attribute) = 0;
 };
 
-/// How a property stands in one set. Every property value of header metadata shares one.
+/// AbstractMetaAttribute tells how a property stands in one set. Every property value of header metadata shares one.
 class AbstractMetaAttribute {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -38,7 +38,7 @@ public:
     virtual void accept(AbstractMetaAttributeVisitor& visitor) const = 0;
 };
 
-/// A property as a set class declares it.
+/// MetaAttribute is a property as a set class declares it.
 class MetaAttribute final : public AbstractMetaAttribute, public PropertyMap {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -53,9 +53,9 @@ public:
 
     MetaElement const& metaElement() const { return element_; }
     AttributeRequiredStatus::Status requiredStatus() const { return status_; }
-    /// Null when there is none.
+    /// Returns the value that stands for "not known yet", or null when the property has none.
     Types::BaseType const* getDistinguishedValue() const { return distinguishedValue_.get(); }
-    /// The tag that the property has in sets of this class, null when files assign it.
+    /// Returns the tag that the property has in sets of this class, null when files assign it.
     Types::LocalTag const* staticLocalTag() const { return staticLocalTag_ ? &*staticLocalTag_ : nullptr; }
 
     /// Compares the tags only when the left attribute has one, and distinguished values never.
@@ -71,7 +71,7 @@ private:
 /// Compares what the pointers point at.
 bool operator==(Templates::SharedPtr<MetaAttribute> const& left, Templates::SharedPtr<MetaAttribute> const& right);
 
-/// A property that the dictionary knows, in a set whose class does not declare it.
+/// MisplacedAttribute is a property that the dictionary knows, in a set whose class does not declare it.
 class MisplacedAttribute final : public AbstractMetaAttribute {
 public:
     /// Borrows the element.
@@ -90,7 +90,7 @@ private:
     MetaElement const* element_;
 };
 
-/// A property that the dictionary cannot place.
+/// UnknownAttribute is a property that the dictionary cannot place.
 class UnknownAttribute final : public AbstractMetaAttribute {
 public:
     enum Reason : std::uint32_t {
@@ -136,7 +136,7 @@ private:
 
 namespace Helpers {
 
-/// The element of an attribute; null for an unknown property and for an empty pointer.
+/// Returns the element of an attribute; null for an unknown property and for an empty pointer.
 MetaElement const* abstractMetaAttributeToMetaElement(Templates::SharedPtr<AbstractMetaAttribute const> attribute);
 
 } // namespace Helpers

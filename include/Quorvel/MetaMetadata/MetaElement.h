@@ -13,8 +13,8 @@ class NonConstMetaElementVisitor;
 
 } // namespace Visitors
 
-/// One property of header metadata, whichever sets it stands in: its label and the type of its value. The dictionary
-/// owns one for each label. MetaElements.h has the four kinds.
+/// MetaElement is one property of header metadata, whichever sets it stands in: its label and the type of its value.
+/// The dictionary owns one for each label. MetaElements.h has the four kinds.
 class MetaElement : public PropertyMap {
 public:
     Types::UniversalLabel const& universalLabel() const { return universalLabel_; }

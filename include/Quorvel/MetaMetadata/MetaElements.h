@@ -14,10 +14,10 @@ namespace Quorvel::MetaMetadata {
 
 // All constructors throw InvalidMetaElement for a type that the kind does not admit.
 
-/// What the two kinds with many items have in common. Their data type is Array or Batch.
+/// MetaCollectionElement is what the two kinds with many items have in common. Their data type is Array or Batch.
 class MetaCollectionElement : public MetaElement {
 public:
-    /// How many items a collection may have.
+    /// CollectionSizeLimits tells how many items a collection may have.
     struct CollectionSizeLimits {
         std::uint32_t smallest = 0;
         std::uint32_t largest = std::numeric_limits<std::uint32_t>::max();
@@ -27,7 +27,7 @@ public:
         friend bool operator==(CollectionSizeLimits const&, CollectionSizeLimits const&) = default;
     };
 
-    /// The type of the items.
+    /// Returns the type of the items.
     Types::Identifiers::Identifier dataSubType() const { return dataSubType_; }
     CollectionSizeLimits collectionSizeLimits() const { return limits_; }
 
@@ -43,22 +43,22 @@ private:
     CollectionSizeLimits limits_;
 };
 
-/// The values that a property may take; none when it may take any. Copies share them.
+/// MetaValueHolder holds the values that a property may take; none when it may take any. Copies share them.
 class MetaValueHolder {
 public:
     explicit MetaValueHolder(std::vector<std::unique_ptr<Types::BaseType>> enumeration = {});
 
-    /// The values stay the holder's.
+    /// Returns the allowed values, which the holder keeps owning.
     std::vector<Types::BaseType*> enumeration() const;
 
-    /// Values make no difference.
+    /// All holders compare equal, whatever their values.
     friend bool operator==(MetaValueHolder const&, MetaValueHolder const&) { return true; }
 
 private:
     std::vector<Templates::SharedPtr<Types::BaseType>> enumeration_;
 };
 
-/// The set classes that a reference may point at, by their keys.
+/// MetaReferenceHolder holds the set classes that a reference may point at, by their keys.
 class MetaReferenceHolder {
 public:
     explicit MetaReferenceHolder(std::vector<KLV::Key> const& allowedSets) : allowedSets_(allowedSets) {}
@@ -72,7 +72,7 @@ private:
     std::vector<KLV::Key> allowedSets_;
 };
 
-/// A property that holds one value.
+/// MetaSimpleElement is a property that holds one value.
 class MetaSimpleElement : public MetaElement, public MetaValueHolder {
 public:
     MetaSimpleElement(Types::UniversalLabel const& label, Types::Identifiers::Identifier dataType);
@@ -85,7 +85,7 @@ public:
     friend bool operator==(MetaSimpleElement const& left, MetaSimpleElement const& right);
 };
 
-/// A property that holds many values.
+/// MetaCollection is a property that holds many values.
 class MetaCollection : public MetaCollectionElement, public MetaValueHolder {
 public:
     MetaCollection(Types::UniversalLabel const& label, CollectionSizeLimits limits,
@@ -100,7 +100,7 @@ public:
     friend bool operator==(MetaCollection const& left, MetaCollection const& right);
 };
 
-/// A property that refers to one set.
+/// MetaReferenceElement is a property that refers to one set.
 class MetaReferenceElement : public MetaElement, public MetaReferenceHolder {
 public:
     MetaReferenceElement(Types::UniversalLabel const& label, std::vector<KLV::Key> const& allowedSets,
@@ -112,7 +112,7 @@ public:
     friend bool operator==(MetaReferenceElement const& left, MetaReferenceElement const& right);
 };
 
-/// A property that refers to many sets.
+/// MetaReferenceCollection is a property that refers to many sets.
 class MetaReferenceCollection : public MetaCollectionElement, public MetaReferenceHolder {
 public:
     MetaReferenceCollection(Types::UniversalLabel const& label, CollectionSizeLimits limits,

@@ -11,8 +11,8 @@
 
 namespace Quorvel::MetaMetadata {
 
-/// One set class: the key that its sets are written with and every property that they may have, those of its base
-/// classes too. Copies share the meta-attributes.
+/// MetaMetadataSet is one set class: the key that its sets are written with and every property that they may have,
+/// those of its base classes too. Copies share the meta-attributes.
 class MetaMetadataSet : public PropertyMap {
 public:
     using MetaAttributes = std::vector<std::pair<Types::UniversalLabel, Templates::SharedPtr<MetaAttribute>>>;
@@ -23,13 +23,13 @@ public:
 
     /// Throws AlreadySet when the class has the property.
     void addMetaAttribute(Templates::SharedPtr<MetaAttribute> attribute);
-    /// Empty when the class does not have the property.
+    /// Returns the property's attribute, or null when the class does not have the property.
     Templates::SharedPtr<MetaAttribute> findMetaAttribute(Types::UniversalLabel const& label) const;
 
-    /// The same as a place between the two below: the end when the class does not have the property.
+    /// Returns the place of the property among the attributes, or their end when the class does not have it.
     MetaAttributes::const_iterator find(Types::UniversalLabel const& label) const;
 
-    /// The pairs of label and attribute, in the order of the labels.
+    /// Returns the pairs of label and attribute, in the order of the labels.
     MetaAttributes::const_iterator metaAttributesBegin() const { return attributes_.begin(); }
     MetaAttributes::const_iterator metaAttributesEnd() const { return attributes_.end(); }
     std::size_t metaAttributeCount() const { return attributes_.size(); }
@@ -41,7 +41,7 @@ private:
     MetaAttributes attributes_;
 };
 
-/// Compares the attributes alone: the labels are theirs.
+/// Compares only the attributes, because each attribute holds its label too.
 inline bool compare(
     MetaMetadataSet::MetaAttributes::value_type const& left, MetaMetadataSet::MetaAttributes::value_type const& right)
 {

@@ -9,7 +9,8 @@
 
 namespace Quorvel::MetaMetadata {
 
-/// Named texts. Every definition of the dictionary is one, so that a loader can attach whatever its source tells.
+/// PropertyMap holds named texts. Every definition of the dictionary is one, so that a loader can attach whatever its
+/// source tells.
 class PropertyMap {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -26,12 +27,13 @@ public:
 
     /// Replaces the value when the name is there already.
     virtual void addProperty(wchar_t const* name, wchar_t const* value);
-    /// The text stays good until it is replaced or the map goes. Throws NotFound for an absent name.
+    /// Returns the text, which stays valid until it is replaced or the map is destroyed. Throws NotFound for an absent
+    /// name.
     virtual wchar_t const* getProperty(wchar_t const* name) const;
-    /// False for an absent name; `value` then stays as it was.
+    /// Returns false for an absent name; `value` then stays as it was.
     virtual bool getOptionalProperty(wchar_t const* name, wchar_t const*& value) const;
 
-    /// The pairs of name and value, in the order of the names.
+    /// Returns the pairs of name and value, in the order of the names.
     Properties::const_iterator propertiesBegin() const { return properties_.begin(); }
     Properties::const_iterator propertiesEnd() const { return properties_.end(); }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-/// The kinds of meta elements, and the parts that some of them have in common.
+/// QUORVEL_META_ELEMENTS lists the kinds of meta elements, and the parts that some of them have in common.
 #define QUORVEL_META_ELEMENTS(X)                                                                                       \
     X(MetaSimpleElement)                                                                                               \
     X(MetaCollection)                                                                                                  \
@@ -20,8 +20,8 @@ QUORVEL_META_ELEMENTS(X)
 
 namespace Quorvel::MetaMetadata::Visitors {
 
-/// Does something for each kind of meta element. A visitor that overrides only some of the operations of one of the
-/// classes below also needs a using-declaration for the others.
+/// MetaElementVisitor does something for each kind of meta element. A visitor that overrides only some of the
+/// operations of one of the classes below also needs a using-declaration for the others.
 class MetaElementVisitor {
 public:
     virtual ~MetaElementVisitor() = default;
@@ -30,7 +30,7 @@ public:
 #undef X
 };
 
-/// The same for elements that the visitor may change.
+/// NonConstMetaElementVisitor visits elements that it may change.
 class NonConstMetaElementVisitor {
 public:
     virtual ~NonConstMetaElementVisitor() = default;
@@ -39,7 +39,7 @@ public:
 #undef X
 };
 
-/// Does nothing, but hands collections and references on as the parts that they are made of.
+/// NullMetaElementVisitor does nothing, but hands collections and references on as the parts that they are made of.
 class NullMetaElementVisitor : public MetaElementVisitor {
 public:
 #define X(Class) void visit(Class const& element) override;
@@ -54,7 +54,8 @@ public:
 #undef X
 };
 
-/// The element as a T, which may be one of the parts, or null: `element.accept(visitor); visitor.get()`.
+/// GetMetaElementVisitor gives the element as a T, which may be one of the parts, or null: `element.accept(visitor);
+/// visitor.get()`.
 template <typename T>
 class GetMetaElementVisitor : public NullMetaElementVisitor {
 public:

@@ -19,7 +19,8 @@ class Value;
 
 namespace Quorvel::Metadata {
 
-/// A packet of the header metadata that the library cannot take apart. It is written back byte for byte.
+/// DarkMetadataSet is a packet of the header metadata that the library cannot take apart. It is written back byte for
+/// byte.
 class DarkMetadataSet {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -29,9 +30,9 @@ public:
     DarkMetadataSet(KLV::Key const& key, std::uint8_t berLength, KLV::Value& value);
 
     KLV::Key const& key() const { return key_; }
-    /// How many bytes the length field takes.
+    /// Returns how many bytes the length field takes.
     std::uint8_t berLength() const { return berLength_; }
-    /// Never null.
+    /// Returns the value of the packet, never null.
     DataIO::Slice const* value() const { return value_.get(); }
     /// Replaces the value; null leaves it empty.
     void value(std::unique_ptr<DataIO::Slice> value);

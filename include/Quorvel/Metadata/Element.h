@@ -30,7 +30,8 @@ class NonConstElementVisitor;
 
 } // namespace Visitors
 
-/// One property of a metadata set, with its value or without. The element owns the value. Elements.h has the six kinds.
+/// Element is one property of a metadata set, with its value or without. The element owns the value. Elements.h has the
+/// six kinds.
 ///
 /// The owner of the set hears of every change before it takes place, and can prevent it with an exception.
 class Element {
@@ -44,19 +45,19 @@ public:
     virtual ~Element() = default;
 
     Attribute const& metaAttribute() const { return attribute_; }
-    /// Null for a property that the dictionary does not know.
+    /// Returns the definition of the property, or null when the dictionary does not know it.
     MetaMetadata::MetaElement const* metaElement() const { return metaElement_; }
     MetadataSet& metadataSet() const { return set_; }
 
-    /// A collection without items is a value.
+    /// Tells whether the element has no value. A collection without items counts as a value.
     bool empty() const { return !value_; }
-    /// Null when the element is empty. The pointer is good until the value is replaced.
+    /// Returns the value, or null when the element is empty. The pointer is valid until the value is replaced.
     Types::BaseType const* value() const { return value_.get(); }
 
     /// Takes a new value from an item of a local set. Only for properties that the set's class declares, otherwise
     /// throws InvalidMetaAttribute.
     virtual void load(KLV::Value& value) = 0;
-    /// The number of bytes of the value.
+    /// Returns the number of bytes of the value.
     virtual std::uint64_t totalLength() const = 0;
     void serializeValue(DataIO::DataSink& sink) const;
     /// Writes the element as an item of a local set whose lengths take `lengthSize` bytes, or nothing when it is empty.
@@ -64,7 +65,7 @@ public:
 
     virtual void accept(Visitors::ElementVisitor& visitor) const = 0;
     virtual void accept(Visitors::NonConstElementVisitor& visitor) = 0;
-    /// A copy that belongs to another set, without being one of its elements.
+    /// Returns a copy that belongs to another set, without being one of its elements.
     virtual std::unique_ptr<Element> clone(MetadataSet& set) const = 0;
 
 protected:

@@ -17,8 +17,8 @@ namespace Quorvel::Metadata {
 class Element;
 class MetadataSet;
 
-/// Hears of every change to elements before it takes place, while the element still has its old value. An exception
-/// prevents the change. The meta element is null for a property that the dictionary does not know.
+/// ElementListener hears of every change to elements before it takes place, while the element still has its old value.
+/// An exception prevents the change. The meta element is null for a property that the dictionary does not know.
 class ElementListener {
 public:
     virtual ~ElementListener() = default;

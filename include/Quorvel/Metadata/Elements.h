@@ -13,10 +13,10 @@ namespace Quorvel::Metadata {
 // to with MetadataSetReferenceNotAllowed. The element then stays as it was. "Unverified" references are taken without a
 // look at the set, which need not exist yet.
 
-/// What the kinds of elements are made of. Hosts need nothing of it.
+/// This namespace holds what the kinds of elements are made of. Hosts need nothing of it.
 namespace Detail {
 
-/// What the kinds with one value have in common.
+/// SingleElement is what the kinds with one value have in common.
 class SingleElement : public Element {
 public:
     Types::SimpleDataType const* value() const { return static_cast<Types::SimpleDataType const*>(Element::value()); }
@@ -33,7 +33,7 @@ private:
     void tellUpdated(MetadataSetOwner& owner, Types::BaseType const& newValue) final;
 };
 
-/// What the kinds with many items have in common.
+/// ListElement is what the kinds with many items have in common.
 class ListElement : public Element {
 public:
     Types::Collection const* value() const { return static_cast<Types::Collection const*>(Element::value()); }
@@ -53,7 +53,7 @@ protected:
 
     void copyValue(ListElement const& other);
     void insert(unsigned int index, std::unique_ptr<Types::SimpleDataType> item);
-    /// Array or Batch.
+    /// Returns Array or Batch.
     virtual Types::Identifiers::Identifier listType() const = 0;
 
 private:
@@ -64,13 +64,13 @@ private:
     void removeUnchecked(unsigned int index);
 };
 
-/// Gives a kind what depends on the class itself.
+/// Concrete gives a kind what depends on the class itself.
 template <typename Self, typename Base, typename V>
 class Concrete : public Base {
 public:
     using Value = V;
 
-    /// Null when the element is empty.
+    /// Returns the value, or null when the element is empty.
     Value const* value() const { return static_cast<Value const*>(Element::value()); }
     void accept(Visitors::ElementVisitor& visitor) const final { visitor.visit(static_cast<Self const&>(*this)); }
     void accept(Visitors::NonConstElementVisitor& visitor) final { visitor.visit(static_cast<Self&>(*this)); }
@@ -99,32 +99,32 @@ private:
 
 } // namespace Detail
 
-/// Holds one value that is no reference.
+/// SimpleElement holds one value that is no reference.
 class SimpleElement final : public Detail::Concrete<SimpleElement, Detail::SingleElement, Types::SimpleDataType> {
 public:
     SimpleElement(std::unique_ptr<Types::SimpleDataType> value, Attribute attribute, MetadataSet& set);
     SimpleElement(SimpleElement const& other, MetadataSet& set);
     ~SimpleElement() override;
 
-    /// Null leaves the element empty; a property that is required allows that only with `force`.
+    /// Replaces the value. Null leaves the element empty, which a required property allows only with `force`.
     void set(std::unique_ptr<Types::SimpleDataType> value, bool force = false);
 };
 
-/// Refers to one set.
+/// ReferenceElement refers to one set.
 class ReferenceElement final : public Detail::Concrete<ReferenceElement, Detail::SingleElement, Types::Reference> {
 public:
     ReferenceElement(std::unique_ptr<Types::Reference> value, Attribute attribute, MetadataSet& set);
     ReferenceElement(ReferenceElement const& other, MetadataSet& set);
     ~ReferenceElement() override;
 
-    /// Null leaves the element empty, even when the property is required. Throws InvalidMetaAttribute for a property
-    /// that the set's class does not declare.
+    /// Refers to the set. Null leaves the element empty, even when the property is required. Throws
+    /// InvalidMetaAttribute for a property that the set's class does not declare.
     void set(MetadataSet const* target);
     void set(std::unique_ptr<Types::SimpleDataType> reference);
     void setUnverifiedReference(std::unique_ptr<Types::Reference> reference) { set(std::move(reference)); }
 };
 
-/// Holds many values that are no references.
+/// CollectionElement holds many values that are no references.
 class CollectionElement : public Detail::ListElement {
 public:
     void append(std::unique_ptr<Types::SimpleDataType> item) { insert(size(), std::move(item)); }
@@ -133,7 +133,7 @@ protected:
     using ListElement::ListElement;
 };
 
-/// Refers to many sets.
+/// CollectionReferenceElement refers to many sets.
 class CollectionReferenceElement : public Detail::ListElement {
 public:
     /// Throws InvalidMetaAttribute for a property that the set's class does not declare.
@@ -190,7 +190,7 @@ public:
     ~BatchReferenceElement() override;
 };
 
-/// A reference to the set, strong or weak as the items of the property are.
+/// Returns a reference to the set, strong or weak as the items of the property are.
 std::unique_ptr<Types::Reference> getReferenceOfMetadataSet(
     MetaMetadata::MetaAttribute const* attribute, MetadataSet const* target);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::MetadataKeys {
 
-/// The key of the set from which all others are reached.
+/// This is the key of the Preface, from which all other sets are reached.
 using Structural::StructuralMetadataKeys::preface;
 
 } // namespace Quorvel::Metadata::MetadataKeys

@@ -39,12 +39,13 @@ class NonConstMetadataSetVisitor;
 
 } // namespace Visitors
 
-/// The sets of one partition by their keys; equal keys in the order in which the sets came.
+/// StoredSets holds the sets of one partition by their keys. Sets with equal keys stand in the order in which they
+/// came.
 using StoredSets = std::multimap<KLV::Key, std::unique_ptr<MetadataSet>>;
 
-/// One set of header metadata: a package, a track, a descriptor. It owns an element for each property that its class
-/// declares, and apart from these the "invalid" elements: properties that a file has put into the set although its
-/// class does not declare them.
+/// MetadataSet is one set of header metadata: a package, a track, a descriptor. It owns an element for each property
+/// that its class declares, and apart from these the "invalid" elements: properties that a file has put into the set
+/// although its class does not declare them.
 class MetadataSet {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -52,44 +53,44 @@ public:
     class ElementIterator;
     using InvalidElements = std::vector<std::unique_ptr<Element>>;
 
-    /// A set with empty elements that the owner does not know yet. The class may be null; otherwise InvalidMetadataSet
-    /// is thrown when it has another key. Class and owner outlive the set.
+    /// Makes a set with empty elements that the owner does not know yet. The class may be null; InvalidMetadataSet is
+    /// thrown when it has another key. The class and the owner must outlive the set.
     MetadataSet(KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
     MetadataSet(MetadataSet const&) = delete;
     MetadataSet& operator=(MetadataSet const&) = delete;
     virtual ~MetadataSet();
 
     KLV::Key const& key() const { return key_; }
-    /// Null when the dictionary does not know the class.
+    /// Returns the definition of the set's class, or null when the dictionary does not know it.
     MetaMetadata::MetaMetadataSet const* metaMetadataSet() const { return metaMetadataSet_; }
     MetadataSetOwner* owner() const { return owner_; }
-    /// By which other sets refer to this one; null when it has none.
+    /// Returns the InstanceUID, by which other sets refer to this one, or null when it has none.
     Types::UUID const* instanceUID() const;
 
     std::uint32_t size() const { return static_cast<std::uint32_t>(elements_.size()); }
-    /// The pairs of label and valid element, in the order of the labels.
+    /// Returns the pairs of label and valid element, in the order of the labels.
     ElementIterator begin() const;
     ElementIterator end() const;
-    /// The valid element with that label. Throws NotFound when the class does not declare it.
+    /// Returns the valid element with that label. Throws NotFound when the class does not declare it.
     Element* find(Types::UniversalLabel const& label);
     Element const* find(Types::UniversalLabel const& label) const;
-    /// The same, but null when the class does not declare it.
+    /// Returns the valid element with that label, or null when the class does not declare it.
     Element* findOrNull(Types::UniversalLabel const& label) const;
 
     std::uint32_t invalidSize() const { return static_cast<std::uint32_t>(invalidElements_.size()); }
     InvalidElements::const_iterator invalidBegin() const { return invalidElements_.begin(); }
     InvalidElements::const_iterator invalidEnd() const { return invalidElements_.end(); }
-    /// Adds an empty one of the kind that fits the attribute.
+    /// Adds an empty invalid element of the kind that fits the attribute.
     Element* createInvalidElement(Element::Attribute attribute);
     /// Removes and deletes the element. Throws NotFound when it is none of the invalid ones.
     void removedInvalidElement(Element const* element);
 
-    /// The dynamic class of the object; null when it is not given.
+    /// Returns the dynamic class of the object; null when it is not given.
     Types::UniversalLabel const* objectClass() const;
     void objectClass(Types::UniversalLabel const* label);
 
     std::uint32_t applicationPlugInObjectCount() const;
-    /// Null when there is no such set. Throws IndexOutOfBounds from the count on.
+    /// Returns null when the set that the reference names is missing. Throws IndexOutOfBounds from the count on.
     Structural::ApplicationPlugInObject* applicationPlugInObject(unsigned int index) const;
     void appendApplicationPlugInObject(Structural::ApplicationPlugInObject* object);
     void removeApplicationPlugInObject(unsigned int index);
@@ -99,10 +100,11 @@ public:
     /// lost either. Throws InvalidMetadataSet for a packet that is no such set and InvalidLength for one that ends
     /// within an item; what came before stays.
     virtual void load(KLV::Packet& packet, PartitionDictionary const& dictionary, bool strict);
-    /// Writes the set at once, or nothing when that fails. Its labels must have got local tags before.
+    /// Writes the set at once, or nothing when that fails. With `withInvalid` it writes the invalid elements too, so
+    /// that what the dictionary does not know is kept. Its labels must have got local tags before.
     virtual void serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const;
     virtual std::uint64_t serializedSize(bool withInvalid) const;
-    /// How many bytes the length field takes when the set is written.
+    /// Returns how many bytes the length field takes when the set is written.
     std::uint8_t berLength() const { return berLength_; }
     void berLength(std::uint8_t size);
 
@@ -114,8 +116,8 @@ public:
     /// shallow one has no references.
     MetadataSet* clone(bool deep, MetadataSetOwner* target) const;
 
-    // Each appends the valid elements of one condition: required but empty, best effort but not known, and those of
-    // which the dictionary alone cannot tell.
+    // These append the valid elements that are required but empty (open), best effort but not known (incomplete), and
+    // those of which the dictionary alone cannot tell (possibly so).
     void openElements(std::vector<Element*>& elements) const;
     void incompleteElements(std::vector<Element*>& elements) const;
     void possiblyOpenElements(std::vector<Element*>& elements) const;
@@ -134,8 +136,8 @@ private:
     std::uint8_t berLength_ = 4;
     MetaMetadata::MetaMetadataSet const* metaMetadataSet_;
     MetadataSetOwner* owner_;
-    // In the order of the class's attributes. Each is made when somebody asks for it: most properties have no value,
-    // and there may be very many sets.
+    // The elements stand in the order of the class's attributes. Each is made when somebody asks for it: most
+    // properties have no value, and there may be very many sets.
     mutable std::vector<std::unique_ptr<Element>> elements_;
     InvalidElements invalidElements_;
     std::optional<StoredSets::iterator> position_; // in the store, once the set is there

@@ -14,20 +14,20 @@ namespace Quorvel::Metadata {
 class MetadataSet;
 class MetadataSetOwner;
 
-/// Decides on the C++ class that stands for the sets of a key.
+/// MetadataSetFactory decides on the C++ class that stands for the sets of a key.
 class MetadataSetFactory {
 public:
     using Factory = std::unique_ptr<MetadataSet> (*)(
         KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The one that the library uses. It knows the structural set classes.
+    /// Returns the factory that the library uses. It knows the structural set classes.
     static MetadataSetFactory& instance();
 
-    /// A set with empty elements that its owner does not know yet, of the class MetadataSet when nothing is registered
-    /// for exactly this key.
+    /// Returns a set with empty elements that its owner does not know yet, of the class MetadataSet when nothing is
+    /// registered for exactly this key.
     std::unique_ptr<MetadataSet> create(
         KLV::Key const& key, MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner) const;
-    /// Replaces what was registered for the key, while no other thread uses the factory. Always true.
+    /// Replaces what was registered for the key, while no other thread uses the factory. It always returns true.
     bool registerFactory(KLV::Key const& key, Factory factory);
 
 private:

@@ -13,15 +13,16 @@ namespace Quorvel::Metadata {
 
 class PartitionDictionary;
 
-/// What metadata sets belong to. It hears of every change to their elements and finds other sets for them.
+/// MetadataSetOwner is what metadata sets belong to. It hears of every change to their elements and finds other sets
+/// for them.
 class MetadataSetOwner : public ElementListener {
 public:
     /// Takes over a copy of a set that has no values yet.
     virtual void metadataSetCloned(MetadataSet const& source, std::unique_ptr<MetadataSet> clone, bool deep) = 0;
-    /// The sets whose property has that value, as far as the owner keeps an index of the property.
+    /// Returns the sets whose property has that value, as far as the owner keeps an index of the property.
     virtual std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const = 0;
-    /// The first of these sets, or null: in damaged files there may be very many.
+    /// Returns the first of these sets, or null: in damaged files there may be very many.
     virtual MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
     {
         auto const found = find(label, value);

@@ -2,7 +2,7 @@
 
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 
-/// The labels of the properties that the sets themselves depend on.
+/// This namespace holds the labels of the properties that the sets themselves depend on.
 namespace Quorvel::Metadata::MetadataULs {
 
 using Structural::StructuralMetadataULs::instanceUID;

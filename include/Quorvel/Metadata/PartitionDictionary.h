@@ -10,8 +10,8 @@
 
 namespace Quorvel::Metadata {
 
-/// Tells which local tags stand for which properties in one partition: those that the dictionary assigns for all files,
-/// and those that the partition's primer pack assigns.
+/// PartitionDictionary tells which local tags stand for which properties in one partition: those that the dictionary
+/// assigns for all files, and those that the partition's primer pack assigns.
 class PartitionDictionary {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -19,32 +19,32 @@ public:
     PartitionDictionary(
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary, std::unique_ptr<Packs::PrimerPack> primer);
 
-    /// The label of a tag, never null. With `strict` the primer pack must have the tag, and agree with the dictionary
-    /// on one that the dictionary assigns. Throws InvalidLocalTag, NotFoundInPrimer, LocalTagNotFound or
+    /// Returns the label of a tag, never null. With `strict` the primer pack must have the tag, and agree with the
+    /// dictionary on one that the dictionary assigns. Throws InvalidLocalTag, NotFoundInPrimer, LocalTagNotFound or
     /// UniversalLabelCollision.
     Types::UniversalLabel const* find(Types::LocalTag const& tag, bool strict) const;
-    /// The tag of a label in the primer pack, never null. Throws LocalTagNotFound.
+    /// Returns the tag of a label in the primer pack, never null. Throws LocalTagNotFound.
     Types::LocalTag const* find(Types::UniversalLabel const& label) const;
-    /// The same, but a label without a tag gets one: that of the dictionary, or else the next free one from 80.00 on.
-    /// Throws InvalidLocalTag when all are used.
+    /// Returns the tag of a label. A label without a tag gets one: that of the dictionary, or else the next free one
+    /// from 80.00 on. Throws InvalidLocalTag when all are used.
     Types::LocalTag const* findOrGenerate(Types::UniversalLabel const& label);
 
     struct Resolution {
         Types::UniversalLabel const* label;            ///< null when there is none
         MetaMetadata::UnknownAttribute::Reason reason; ///< why there is none
     };
-    /// Like `find`, without an exception.
+    /// Works as `find` does, but returns the reason for a failure instead of throwing it.
     Resolution resolve(Types::LocalTag const& tag, bool strict) const;
 
-    /// Whether the tag stands for anything in this partition.
+    /// Tells whether the tag stands for anything in this partition.
     bool isUsed(Types::LocalTag const& tag) const;
     /// Keeps a tag that unknown bytes are written under from ever standing for a label.
     void reserve(Types::LocalTag const& tag) { reservedTags_.insert(tag); }
-    /// The next dynamic tag that is not used. Throws InvalidLocalTag when all are.
+    /// Returns the next dynamic tag that is not used. Throws InvalidLocalTag when all are.
     Types::LocalTag generateTag();
 
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary() const { return dictionary_; }
-    /// The pack stays the dictionary's.
+    /// Returns the primer pack, which this dictionary keeps owning.
     Packs::PrimerPack* primer() const { return primer_.get(); }
 
 private:

@@ -18,25 +18,26 @@ namespace Listeners {
 class MetadataIndexListener;
 }
 
-/// The header metadata of one partition. It owns the sets, tells its listeners of every change to them, and writes them
-/// with the primer pack that their local tags need.
+/// PartitionMetadata is the header metadata of one partition. It owns the sets, tells its listeners of every change to
+/// them, and writes them with the primer pack that their local tags need.
 class PartitionMetadata final : public MetadataSetOwner {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
     enum SerializationOrder {
-        /// The preface first, then by key.
+        /// The Preface comes first, and the other sets follow in the order of their keys.
         KeyOrder,
-        /// Each set followed by all that it owns.
+        /// Each set is followed by all that it owns.
         ForwardReferencesDepthFirst,
-        /// Each set followed by the sets that it refers to, and these by what they own.
+        /// Each set is followed by the sets that it refers to, and these by what they own.
         ForwardReferencesChildrenFirst,
-        /// As ForwardReferencesDepthFirst, after moving material packages and timecode tracks to the front of their
-        /// lists, where they stay.
+        /// This is ForwardReferencesDepthFirst, after moving material packages and timecode tracks to the front of
+        /// their lists, where they stay.
         MaterialPackageFirst,
-        /// The preface, then the structural sets and then the others, both backwards; for testing decoders.
+        /// The Preface comes first, then the structural sets and then the others, both backwards. This order tests
+        /// decoders.
         DecoderTest,
-        /// The same behind all experimental sets.
+        /// This is DecoderTest with all experimental sets in front.
         DecoderTestExperimentalFirst,
     };
 
@@ -47,25 +48,26 @@ public:
     PartitionMetadata& operator=(PartitionMetadata const&) = delete;
     ~PartitionMetadata() override;
 
-    /// Makes a set of a packet that follows the primer pack. Null when the packet is kept as a dark set. Throws
+    /// Makes a set of a packet that follows the primer pack. Returns null when the packet is kept as a dark set. Throws
     /// InvalidLength or InvalidMetadataSet for a damaged one, which leaves nothing behind.
     MetadataSet* load(KLV::Packet& packet);
-    /// A new set with a new InstanceUID. Throws NotFound when the dictionary has no class with that key.
+    /// Returns a new set with a new InstanceUID. Throws NotFound when the dictionary has no class with that key.
     MetadataSet* createMetadataSet(KLV::Key const& key);
-    /// Removes and deletes the set. False when there is none, or when a listener keeps it by throwing NotFound.
+    /// Removes and deletes the set. Returns false when there is none, or when a listener keeps it by throwing NotFound.
     bool removeMetadataSet(Types::UUID const& instanceUID);
     void addDarkMetadataSet(std::unique_ptr<DarkMetadataSet> set);
 
-    /// The sets with exactly that key, in the order in which they came.
+    /// Returns the sets with exactly that key, in the order in which they came.
     std::vector<MetadataSet*> find(KLV::Key const& key) const;
     std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
     MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
-    /// Appends each set as often as it refers to the child as its owner; returns how many that are.
+    /// Appends the sets that have a strong reference to `child`, once for each such reference, and returns how many it
+    /// appended.
     std::uint32_t parentSets(MetadataSet const* child, std::vector<MetadataSet const*>& parents) const;
     std::uint32_t parentSets(MetadataSet* child, std::vector<MetadataSet*>& parents) const;
 
-    /// Dark sets do not count.
+    /// Returns the number of sets, not counting dark sets.
     std::uint32_t size() const { return static_cast<std::uint32_t>(sets_.size()); }
     StoredSets::const_iterator begin() const { return sets_.begin(); }
     StoredSets::const_iterator end() const { return sets_.end(); }
@@ -75,12 +77,12 @@ public:
     /// With `generateAllEvents`, the listener hears of everything that is there already.
     void addMetadataListener(Templates::SharedPtr<PartitionMetadataListener> listener, bool generateAllEvents);
     void removeMetadataListener(Templates::SharedPtr<PartitionMetadataListener> listener);
-    /// Expires with the partition, for listeners that may outlive it.
+    /// Returns a token that expires with this object, for listeners that may outlive it.
     std::weak_ptr<void const> lifetime() const { return lifetime_; }
     /// Replaces the index behind `find`; null installs a new one of the usual kind.
     void setMetadataIndexListener(Templates::SharedPtr<Listeners::MetadataIndexListener> listener);
 
-    // As the operations of MetadataSet with these names, for all sets.
+    // These apply the operations of MetadataSet with the same names to all sets.
     void openElements(std::vector<Element*>& elements) const;
     void incompleteElements(std::vector<Element*>& elements) const;
     void possiblyOpenElements(std::vector<Element*>& elements) const;
@@ -93,18 +95,21 @@ public:
     /// Sees to it that the primer pack has every property that may be written.
     void generateLocalTags();
 
-    /// The grid on which the sets start behind the primer pack; none for 0 and 1.
+    /// Returns the KAG size to which the first set is aligned behind the primer pack. 0 and 1 mean no alignment.
     std::uint32_t prefaceKAGSize() const { return prefaceKAGSize_; }
     void prefaceKAGSize(std::uint32_t size) { prefaceKAGSize_ = size; }
-    /// What `serialize` writes to a sink that stands on the grid.
+    /// Returns how many bytes `serialize` writes, with the same flags, to a sink that stands on the KAG.
     std::uint64_t serializedSize(bool withDark, bool withPrimer);
-    /// Writes the sets and, `withDark`, all that the dictionary does not know.
+    /// Writes the sets. With `withDark` it also writes the dark sets and the properties that the dictionary does not
+    /// know. With `withPrimer` the primer pack and its fill item come first.
     void serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer);
-    /// Appends all sets: the preface, what it owns, and the others, the number of which is returned.
+    /// Appends all sets to `order`: first the Preface, then what it owns, then the sets that nothing owns, whose number
+    /// is returned. With `withInvalid` the strong references in invalid elements are followed too. With `depthFirst`
+    /// each child is followed by its own children rather than by its siblings.
     std::uint32_t calculateSerializationOrder(
         std::vector<MetadataSet const*>& order, bool withInvalid, bool depthFirst) const;
 
-    // What the sets report.
+    // The sets call these operations to report their changes.
     void addedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
         Types::BaseType const& value) override;
     void updatedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
@@ -153,7 +158,8 @@ private:
     std::uint64_t setsSize_[2]{}; // without and with the invalid elements
 };
 
-/// How far the header metadata is finished. Whether it is closed is found out only with `checkOpen`.
+/// Returns the partition status that the header metadata has earned: open or closed, incomplete or complete. Whether it
+/// is closed is examined only with `checkOpen`.
 Packs::PartitionPack::PartitionStatus verifyPartitionMetadataStatus(PartitionMetadata const& metadata, bool checkOpen);
 
 } // namespace Quorvel::Metadata

@@ -8,9 +8,9 @@ class Key;
 
 namespace Quorvel::Metadata {
 
-/// Hears of every change to the header metadata of a partition. An exception also keeps the event from the listeners
-/// that have not heard of it yet. During an event, listeners may register, deregister and change all elements but the
-/// one that it is about; sets they may remove while they hear that one is removed.
+/// PartitionMetadataListener hears of every change to the header metadata of a partition. An exception also keeps the
+/// event from the listeners that have not heard of it yet. During an event, listeners may register, deregister and
+/// change all elements but the one that it is about; sets they may remove while they hear that one is removed.
 class PartitionMetadataListener : public ElementListener {
 public:
     /// A set is about to be made; the listener may replace the key, and thereby the class, that it will have.

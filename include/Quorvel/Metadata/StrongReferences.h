@@ -14,12 +14,12 @@ class MetadataSetOwner;
 // set that is met again, and pass over references to sets that are not there. References of invalid elements count
 // only with `withInvalid`.
 
-/// Those that the set refers to itself.
+/// Appends the sets to which the set itself has a strong reference.
 void getChildStrongReferences(MetadataSetOwner const& owner, MetadataSet const& set,
     std::vector<MetadataSet const*>& children, std::set<Types::UUID>& visited, bool withInvalid);
 
-/// All that are below the set: each child followed by what is below it or, when not `depthFirst`, all children of a set
-/// followed by what is below them.
+/// Appends all sets that are below the set: each child followed by what is below it or, when not `depthFirst`, all
+/// children of a set followed by what is below them.
 void getChildStrongReferencesRecursive(MetadataSetOwner const& owner, MetadataSet const& set,
     std::vector<MetadataSet const*>& children, std::set<Types::UUID>& visited, bool withInvalid, bool depthFirst);
 

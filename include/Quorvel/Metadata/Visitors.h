@@ -1,6 +1,6 @@
 #pragma once
 
-/// The kinds of elements.
+/// QUORVEL_ELEMENTS lists the kinds of elements.
 #define QUORVEL_ELEMENTS(X)                                                                                            \
     X(SimpleElement)                                                                                                   \
     X(ArrayElement)                                                                                                    \
@@ -20,22 +20,23 @@ QUORVEL_ELEMENTS(X)
 
 namespace Quorvel::Metadata::Visitors {
 
-/// Does something for each set, whatever its class. Structural/Visitors.h has those that tell the classes apart.
+/// MetadataSetVisitor does something for each set, whatever its class. Structural/Visitors.h has those that tell the
+/// classes apart.
 class MetadataSetVisitor {
 public:
     virtual ~MetadataSetVisitor() = default;
     virtual void visit(MetadataSet const& set) = 0;
 };
 
-/// The same for sets that the visitor may change.
+/// NonConstMetadataSetVisitor visits sets that it may change.
 class NonConstMetadataSetVisitor {
 public:
     virtual ~NonConstMetadataSetVisitor() = default;
     virtual void visit(MetadataSet& set) = 0;
 };
 
-/// Does something for each kind of element. A visitor that overrides only some of the operations of one of the classes
-/// below also needs a using-declaration for the others.
+/// ElementVisitor does something for each kind of element. A visitor that overrides only some of the operations of one
+/// of the classes below also needs a using-declaration for the others.
 class ElementVisitor {
 public:
     virtual ~ElementVisitor() = default;
@@ -44,7 +45,7 @@ public:
 #undef X
 };
 
-/// The same for elements that the visitor may change.
+/// NonConstElementVisitor visits elements that it may change.
 class NonConstElementVisitor {
 public:
     virtual ~NonConstElementVisitor() = default;
@@ -53,7 +54,7 @@ public:
 #undef X
 };
 
-/// Does nothing, for visitors that care for a few kinds only.
+/// NullElementVisitor does nothing, for visitors that care for a few kinds only.
 class NullElementVisitor : public ElementVisitor {
 public:
 #define X(Kind)                                                                                                        \
@@ -70,7 +71,8 @@ public:
 #undef X
 };
 
-/// The element as one of the kind T, or null when it is of another: `element.accept(visitor); visitor.get()`.
+/// GetElementVisitor gives the element as one of the kind T, or null when it is of another: `element.accept(visitor);
+/// visitor.get()`.
 template <typename T>
 class GetElementVisitor : public NullElementVisitor {
 public:

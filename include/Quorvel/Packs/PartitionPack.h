@@ -20,8 +20,8 @@ class Batch;
 
 namespace Quorvel::Packs {
 
-/// The pack that opens every partition of a file and tells where the partition stands and what it holds (SMPTE ST
-/// 377-1). Its kind and status are part of its key, which is always a valid one.
+/// PartitionPack is the pack that opens every partition of a file and tells where the partition stands and what it
+/// holds (SMPTE ST 377-1). Its kind and status are part of its key, which is always a valid one.
 class PartitionPack {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -39,7 +39,7 @@ public:
     static constexpr int KIND_BYTE = 13;
     static constexpr int STATUS_BYTE = 14;
 
-    /// A pack of version 1.2, with zeros in the fields that are not given. Without a batch there are no essence
+    /// Makes a pack of version 1.2, with zeros in the fields that are not given. Without a batch there are no essence
     /// containers.
     PartitionPack(KLV::Key const& key, std::uint32_t kagSize, std::uint64_t thisPartition, std::uint64_t bodyOffset,
         Types::UniversalLabel const& operationalPattern, std::unique_ptr<Types::Batch> essenceContainers);
@@ -55,7 +55,7 @@ public:
     bool isComplete() const { return key_[STATUS_BYTE] != OPEN_INCOMPLETE && key_[STATUS_BYTE] != CLOSED_INCOMPLETE; }
     bool isGenericStreamsPartition() const { return key_[STATUS_BYTE] == GENERIC_STREAM_PARTITION; }
 
-    /// How many bytes the length field takes when the pack is written.
+    /// Returns how many bytes the length field takes when the pack is written.
     std::uint8_t berLength() const { return berLength_; }
     void berLength(std::uint8_t size) { berLength_ = size; }
 
@@ -108,13 +108,14 @@ private:
     Templates::SharedPtr<Types::Batch const> essenceContainers_; // never null; shared by copies, as it never changes
 };
 
-/// The first bytes of the key of every partition pack; its kind, its status and a zero byte follow.
+/// FIXED_PARTITION_PACK_KEY holds the first bytes of the key of every partition pack; its kind, its status and a zero
+/// byte follow.
 inline constexpr std::uint8_t FIXED_PARTITION_PACK_KEY[] = {
     0x06, 0x0E, 0x2B, 0x34, 0x02, 0x05, 0x01, 0x01, 0x0D, 0x01, 0x02, 0x01, 0x01};
 
 KLV::Key buildPartitionPackKey(PartitionPack::PartitionKind kind, PartitionPack::PartitionStatus status);
 KLV::Key buildPartitionPackKey(PartitionPack::PartitionKind kind, bool open, bool complete);
-/// Whatever the status.
+/// Tells whether the key is that of a header, body or footer partition pack, whatever its status.
 bool isPartitionPack(KLV::Key const& key);
 
 } // namespace Quorvel::Packs

@@ -18,8 +18,8 @@ namespace Quorvel::Packs {
 inline constexpr std::uint8_t RIP_KEY[] = {
     0x06, 0x0E, 0x2B, 0x34, 0x02, 0x05, 0x01, 0x01, 0x0D, 0x01, 0x02, 0x01, 0x01, 0x11, 0x01, 0x00};
 
-/// The last packet of a file: where each partition starts, and which essence it holds (SMPTE ST 377-1). It ends with
-/// its own length, so that it can be found from the end of the file.
+/// RandomIndexPack is the last packet of a file: where each partition starts, and which essence it holds (SMPTE ST
+/// 377-1). It ends with its own length, so that it can be found from the end of the file.
 class RandomIndexPack {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -34,21 +34,21 @@ public:
 
     /// Does nothing when there is an entry with this offset.
     void add(std::uint32_t bodySID, std::uint64_t byteOffset);
-    /// The offsets of the partitions with this BodySID, ascending. Throws NotFound when there are none.
+    /// Returns the offsets of the partitions with this BodySID, ascending. Throws NotFound when there are none.
     std::vector<std::uint64_t> find(std::uint32_t const& bodySID) const;
     std::uint32_t size() const { return static_cast<std::uint32_t>(sids_.size()); }
 
-    /// The BodySID of each offset.
+    /// Returns the BodySID of each offset.
     OffsetIndexedMap const& offsetIndexedMap() const { return sids_; }
     OffsetIndexedMap::const_iterator offsetIndexedBegin() const { return sids_.begin(); }
     OffsetIndexedMap::const_iterator offsetIndexedEnd() const { return sids_.end(); }
-    /// The offsets of each BodySID, in the order in which they were added.
+    /// Returns the offsets of each BodySID, in the order in which they were added.
     SidIndexedMap const& sidIndexedMap() const { return offsets_; }
     SidIndexedMap::const_iterator sidIndexedBegin() const { return offsets_.begin(); }
     SidIndexedMap::const_iterator sidIndexedEnd() const { return offsets_.end(); }
 
     static constexpr KLV::Key key() { return KLV::Key(RIP_KEY); }
-    /// How many bytes the length field takes when the pack is written.
+    /// Returns how many bytes the length field takes when the pack is written.
     std::uint8_t berLength() const { return berLength_; }
     void berLength(std::uint8_t size) { berLength_ = size; }
     std::uint64_t valueLength() const;

@@ -8,7 +8,7 @@ void (*__set_malloc_handler(void (*handler)()))();
 
 namespace Quorvel::Platform {
 
-/// The allocator behind every object of the library: the system heap with an out-of-memory handler.
+/// malloc_alloc is the allocator behind every object of the library: the system heap with an out-of-memory handler.
 class malloc_alloc {
 public:
     /// Never returns null; throws BadAlloc when the heap refuses and no handler is installed.
@@ -18,7 +18,7 @@ public:
     static void deallocate(void* block, std::size_t size) noexcept;
 };
 
-/// `malloc_alloc` as an object, for callers that want one.
+/// BasicHeap offers `malloc_alloc` as an object, for callers that want one.
 class BasicHeap {
 public:
     void* malloc(std::size_t size) { return malloc_alloc::allocate(size); }

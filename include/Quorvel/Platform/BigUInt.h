@@ -6,8 +6,8 @@
 
 namespace Quorvel::Platform {
 
-/// An unsigned integer of any size, held as digits of a base from 2 to 256. Numbers of different bases neither multiply
-/// nor compare: that throws InvalidValue.
+/// BigUInt is an unsigned integer of any size, held as digits of a base from 2 to 256. Numbers of different bases
+/// neither multiply nor compare: that throws InvalidValue.
 class BigUInt {
 public:
     BigUInt(unsigned long long value, unsigned short base);
@@ -22,7 +22,7 @@ public:
 
 private:
     std::uint16_t base_;
-    /// The least significant digit first, without zeros at the top.
+    /// The least significant digit comes first, and there are no zeros at the top.
     std::vector<std::uint8_t> digits_;
 };
 

@@ -7,19 +7,19 @@
 #include <cstdio>
 #include <string>
 
-/// Files by wide path. Where nothing else is said a failure shows in the result. A path that is no Unicode text throws
-/// std::range_error.
+/// These functions work on files by their wide paths. Where nothing else is said a failure shows in the result. A path
+/// that is no Unicode text throws std::range_error.
 namespace Quorvel::Platform {
 
-/// The system's text for the last call that failed.
+/// Returns the system's text for the last call that failed.
 std::wstring lastErrorMessage();
 
-/// Null when the file cannot be opened.
+/// Returns null when the file cannot be opened.
 std::FILE* fopen(wchar_t const* path, DataIO::File::FileOpenMode mode);
 std::FILE* fopen(wchar_t const* path, wchar_t const* mode);
 bool fclose(std::FILE* file);
 bool fflush(std::FILE* file);
-/// The position, or -1.
+/// Returns the position, or -1.
 std::int64_t ftell(std::FILE* file);
 bool fileSeek(std::FILE* file, std::int64_t position);
 /// Returns the number of bytes read, fewer at the end; throws IOError when the medium fails.
@@ -31,7 +31,7 @@ std::int64_t getFileSize(std::FILE* file);
 
 /// Opens an existing file and returns its descriptor, or throws IOError. The first flag means nothing.
 int open(wchar_t const* path, bool, bool readOnly);
-/// 0 when closed.
+/// Returns 0 when the file is closed.
 int close(int descriptor);
 /// Returns the number of bytes read, 0 at the end, or throws IOError.
 std::int64_t read(int descriptor, void* destination, std::uint32_t count);
@@ -43,9 +43,9 @@ bool unlink(wchar_t const* path);
 /// Throws IOError when the copy is not complete.
 void copyFile(wchar_t const* source, wchar_t const* destination);
 
-/// The directory that TMP, TEMP or TMPDIR names, else "/tmp".
+/// Returns the directory that TMP, TEMP or TMPDIR names, else "/tmp".
 std::wstring tempDir();
-/// The same in `directory`; always true.
+/// Stores that directory in `directory` and always returns true.
 bool tempDir(std::wstring& directory);
 
 } // namespace Quorvel::Platform

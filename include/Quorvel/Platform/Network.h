@@ -5,12 +5,12 @@
 
 namespace Quorvel::Platform {
 
-/// The 6 bytes of the first Ethernet interface's hardware address, or none when there is no such interface.
+/// Returns the 6 bytes of the first Ethernet interface's hardware address, or none when there is no such interface.
 std::vector<std::uint8_t> firstMACAddress();
 
 namespace Network {
 
-/// The same 6 bytes for the life of the process, all zero when there is no interface.
+/// Returns the same 6 bytes for the life of the process, all zero when there is no interface.
 std::uint8_t const* macAddress();
 
 } // namespace Network

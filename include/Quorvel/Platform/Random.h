@@ -6,7 +6,7 @@ namespace Quorvel::Platform {
 
 /// Does nothing: `rand` needs no seed.
 void srand();
-/// A random byte from the system. Forked processes do not repeat each other's.
+/// Returns a random byte from the system. Forked processes do not repeat each other's.
 std::uint8_t rand();
 
 } // namespace Quorvel::Platform

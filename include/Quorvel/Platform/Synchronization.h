@@ -6,7 +6,7 @@
 
 namespace Quorvel::Platform::Synchronization {
 
-/// A recursive mutex; hold it with std::lock_guard.
+/// Mutex is a recursive mutex; hold it with std::lock_guard.
 class Mutex {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -24,7 +24,7 @@ private:
     pthread_mutex_t mutex_;
 };
 
-/// Add or take 1 with a full memory barrier, and return the new value.
+/// Both change the count by 1 with a full memory barrier, and return the new value.
 int interlockedIncrement(int& count) noexcept;
 int interlockedDecrement(int& count) noexcept;
 

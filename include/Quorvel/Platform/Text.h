@@ -5,11 +5,11 @@
 
 namespace Quorvel::Platform {
 
-/// The wide form of a narrow text under the process's locale. Where the locale refuses bytes that are valid UTF-8 they
-/// are taken as such; the result ends before bytes that are neither.
+/// Returns the wide form of a narrow text under the process's locale. Where the locale refuses bytes that are valid
+/// UTF-8 they are taken as such; the result ends before bytes that are neither.
 std::wstring stringToWstring(char const* text);
 
-/// The UTF-8 form of a wide text.
+/// Returns the UTF-8 form of a wide text.
 std::string wstringToString(wchar_t const* text);
 
 /// Encodes whole characters as UTF-8 while they fit into `capacity` bytes, with a zero byte behind them for which

@@ -5,7 +5,7 @@
 
 namespace Quorvel::Platform {
 
-/// A moment in calendar terms, with the months counted from 0 and the years from 1900.
+/// CalendarTime is a moment in calendar terms, with the months counted from 0 and the years from 1900.
 struct CalendarTime {
     std::int32_t millisecond;
     std::int32_t second;
@@ -18,12 +18,12 @@ struct CalendarTime {
     std::int32_t dayOfYear;
 };
 
-/// Now, in whole seconds.
+/// Both return the present moment, in whole seconds.
 CalendarTime localtime();
 CalendarTime utctime();
 CalendarTime timeFromTm(std::tm const* time, int milliseconds);
 
-/// How many minutes local standard time is behind UTC: positive west of Greenwich.
+/// Returns how many minutes local standard time is behind UTC: positive west of Greenwich.
 int getTimezone();
 /// Reads the time zone from the environment again.
 void tzset();

@@ -7,7 +7,7 @@
 
 namespace Quorvel::Templates {
 
-/// How a failed check ends: throws E with the text of the condition, ": " and the message.
+/// Ends a failed check: it throws E with the text of the condition, ": " and the message.
 template <typename E>
 [[noreturn]] void enforcementFailed(char const* expression, char const* message, char const* file, int line)
 {
@@ -28,8 +28,8 @@ template <typename E>
 
 } // namespace Quorvel::Templates
 
-/// Checks `condition`, and when it is false throws the exception class with `expression` (a literal that hosts may have
-/// come to know, so it does not follow the code) and `message`, which is evaluated only then.
+/// QUORVEL_ENFORCE checks `condition`, and when it is false throws the exception class with `expression` (a literal
+/// that hosts may have come to know, so it does not follow the code) and `message`, which is evaluated only then.
 #define QUORVEL_ENFORCE(Exception, condition, expression, message)                                                     \
     do {                                                                                                               \
         if (!(condition)) [[unlikely]]                                                                                 \
@@ -37,5 +37,5 @@ template <typename E>
                 expression, message, __FILE__, __LINE__);                                                              \
     } while (false)
 
-/// Throws the exception class with the message alone.
+/// QUORVEL_THROW throws the exception class with the message alone.
 #define QUORVEL_THROW(Exception, message) throw ::Quorvel::Exceptions::Exception(message, __FILE__, __LINE__)

@@ -10,8 +10,8 @@
 
 namespace Quorvel::Templates {
 
-/// An exact fraction in lowest terms with the sign on the numerator: Rational<int> for rates, Rational<long long> for
-/// durations and positions. Equal fractions have equal fields, and zero is 0/1.
+/// Rational is an exact fraction in lowest terms with the sign on the numerator: Rational<int> for rates, Rational<long
+/// long> for durations and positions. Equal fractions have equal fields, and zero is 0/1.
 ///
 /// 1/0 and -1/0 stand for what is too large for any fraction: a number over zero, or divided by it. Results that do not
 /// fit T or have no value, such as 1/0 - 1/0, throw InvalidValue.
@@ -60,7 +60,7 @@ public:
     {
         return a.numerator_ == 0 ? a : reduced(a.crossProduct(b), b.crossProduct(a));
     }
-    /// What remains of `a` after the whole multiples of `b`, with the sign of `a`.
+    /// Returns what remains of `a` after the whole multiples of `b`, with the sign of `a`.
     friend constexpr Rational operator%(Rational const& a, Rational const& b)
     {
         Wide const divisor = b.crossProduct(a);
@@ -79,7 +79,7 @@ public:
     }
 
 private:
-    /// Holds the sum of two products of T.
+    /// Wide holds the sum of two products of T.
     using Wide = std::conditional_t<std::is_same_v<T, int>, long long, Int128>;
 
     constexpr Wide crossProduct(Rational const& other) const { return Wide{numerator_} * other.denominator_; }
@@ -98,7 +98,7 @@ private:
         return result;
     }
 
-    /// The sign of the result is left to chance.
+    /// The result may be negative.
     static constexpr Wide greatestCommonDivisor(Wide a, Wide b)
     {
         while (b != 0)

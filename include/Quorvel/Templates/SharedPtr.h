@@ -9,10 +9,11 @@
 
 namespace Quorvel::Templates {
 
-/// The counting policy of SharedPtr: atomic, so that copies may be released from any thread.
+/// LockedCounter is the counting policy of SharedPtr: atomic, so that copies may be released from any thread.
 class LockedCounter;
 
-/// Shared ownership of an object, with the count in the library's own memory. Only the count is thread-safe.
+/// SharedPtr shares the ownership of an object, with the count in the library's own memory. Only the count is
+/// thread-safe.
 template <typename T, typename Counter = LockedCounter>
 class SharedPtr {
 public:

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Types {
 
-/// 16 bytes that are either a label or a UUID. It has the dotted and the RFC 4122 (preferred) form.
+/// AUID holds 16 bytes that are either a label or a UUID. It has the dotted and the RFC 4122 (preferred) form.
 class AUID final : public Detail::IdentifierValue<AUID, 16> {
 public:
     using IdentifierValue::IdentifierValue;

@@ -16,12 +16,12 @@ namespace Visitors {
 class Visitor;
 class NonConstVisitor;
 
-/// Marks what the value visitors visit.
+/// Visitable marks what the value visitors visit.
 class Visitable {};
 
 } // namespace Visitors
 
-/// The root of every metadata value.
+/// BaseType is the root of every metadata value.
 class BaseType : public Visitors::Visitable {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -35,15 +35,15 @@ public:
     virtual void serialize(DataIO::DataSink& sink) const = 0;
 };
 
-/// A value that holds the bytes by which it stands in a file: every value but the collections.
+/// SimpleDataType is a value that holds the bytes by which it stands in a file: every value but the collections.
 class SimpleDataType : public BaseType {
 public:
     void serialize(DataIO::DataSink& sink) const override;
 
-    /// The first byte; null for an empty value.
+    /// Returns the first byte; null for an empty value.
     virtual std::uint8_t const* rawBuffer() const = 0;
     virtual std::uint64_t serializedSize() const = 0;
-    /// A copy of the value, of the same class.
+    /// Returns a copy of the value, of the same class.
     virtual std::unique_ptr<SimpleDataType> clone() const = 0;
 };
 

@@ -7,7 +7,7 @@
 
 namespace Quorvel::Types::Detail {
 
-/// A value of any number of bytes.
+/// ByteString is a value of any number of bytes.
 class ByteString : public SimpleDataType {
 public:
     std::uint8_t const* rawBuffer() const final { return bytes_.empty() ? nullptr : bytes_.data(); }

@@ -7,15 +7,15 @@
 
 namespace Quorvel::Types {
 
-/// A list of simple values of the same size, which it owns. In a file the number of elements and their size stand
-/// before them.
+/// Collection is a list of simple values of the same size, which it owns. In a file the number of elements and their
+/// size stand before them.
 class Collection : public BaseType {
 public:
     /// Reads the elements as values of the given type. Throws InvalidLength with the bytes that were taken from the
     /// value, and up to 1 MiB of those that follow, when it holds no such collection or one of more than 131,072
     /// elements.
     Collection(KLV::Value& value, Identifiers::Identifier elementType);
-    /// An empty one. With a size of 0, the first element that is appended decides on the size.
+    /// Makes an empty collection. With a size of 0, the first element that is appended decides on the size.
     explicit Collection(int elementSize) : elementSize_(static_cast<std::uint32_t>(elementSize)) {}
     Collection(Collection const& other);
 
@@ -31,7 +31,7 @@ public:
 
     /// Throws InvalidElement for an element of another size.
     void append(std::unique_ptr<SimpleDataType> element);
-    /// Only throws what `append` throws.
+    /// Throws what `append` would throw, and changes nothing.
     void checkAppend(SimpleDataType const* element) const;
     void remove(unsigned int index);
 
@@ -47,7 +47,7 @@ private:
     std::uint32_t elementSize_;
 };
 
-/// A list whose order matters.
+/// Array is a list whose order matters.
 class Array final : public Detail::Concrete<Array, Collection> {
 public:
     using Concrete::Concrete;
@@ -56,11 +56,11 @@ public:
 
     /// Inserts the element before that of the index. Unlike `append` it never changes the element size.
     void insertAt(std::uint32_t index, std::unique_ptr<SimpleDataType> element);
-    /// Only throws what `insertAt` throws.
+    /// Throws what `insertAt` would throw, and changes nothing.
     void checkInsertAt(std::uint32_t index, SimpleDataType const* element) const;
 };
 
-/// A list whose order has no meaning; it is kept all the same.
+/// Batch is a list whose order has no meaning; it is kept all the same.
 class Batch final : public Detail::Concrete<Batch, Collection> {
 public:
     using Concrete::Concrete;

@@ -11,13 +11,13 @@ namespace Quorvel::KLV {
 class Value;
 }
 
-/// What the value classes are made of. Hosts need nothing of it.
+/// This namespace holds what the value classes are made of. Hosts need nothing of it.
 namespace Quorvel::Types::Detail {
 
 /// Reads exactly `size` bytes of a KLV value, or throws InvalidLength.
 void readBytes(KLV::Value& value, std::uint8_t* bytes, std::size_t size);
 
-/// A value of N bytes, held in the object itself.
+/// FixedBytes is a value of N bytes, held in the object itself.
 template <std::size_t N, typename Base = SimpleDataType>
 class FixedBytes : public Base {
 public:
@@ -35,8 +35,8 @@ protected:
     KLV::FixedLengthIdentificationType<N> wire_;
 };
 
-/// Gives a value class what depends on the class itself: visits, copies and comparison with its own kind. The base has
-/// `equals` and `less`.
+/// Concrete gives a value class what depends on the class itself: visits, copies and comparison with its own kind. The
+/// base has `equals` and `less`.
 template <typename Self, typename Base>
 class Concrete : public Base {
 public:
@@ -46,7 +46,7 @@ public:
     void accept(Visitors::NonConstVisitor& visitor) override { visitor.visit(static_cast<Self&>(*this)); }
     auto clone() const -> decltype(std::declval<Base const&>().clone()) override
     {
-        // Not std::make_unique, which whoever includes the values would have to compile for each of them.
+        // This avoids std::make_unique, which whoever includes the values would have to compile for each of them.
         return decltype(clone())(new Self(static_cast<Self const&>(*this)));
     }
 
@@ -54,7 +54,7 @@ public:
     friend constexpr bool operator<(Self const& left, Self const& right) { return isLess(left, right); }
 
 private:
-    // Members, since a class whose own `equals` and `less` are private can befriend only this one.
+    // These are members, since a class whose own `equals` and `less` are private can befriend only this one.
     static constexpr bool isEqual(Self const& left, Self const& right) { return left.equals(right); }
     static constexpr bool isLess(Self const& left, Self const& right) { return left.less(right); }
 };

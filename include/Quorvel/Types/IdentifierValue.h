@@ -5,7 +5,7 @@
 
 namespace Quorvel::Types::Detail {
 
-/// An identifier value of N bytes.
+/// IdentifierValue is an identifier value of N bytes.
 template <typename Self, std::size_t N>
 class IdentifierValue : public Concrete<Self, FixedBytes<N, UID>> {
     using Base = Concrete<Self, FixedBytes<N, UID>>;

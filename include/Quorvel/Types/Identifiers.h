@@ -5,7 +5,7 @@
 
 namespace Quorvel::Types::Identifiers {
 
-/// The kinds of metadata values, as dictionaries name them.
+/// Identifier lists the kinds of metadata values, as dictionaries name them.
 enum Identifier : std::uint32_t {
     Array,
     Batch,
@@ -54,19 +54,20 @@ enum Identifier : std::uint32_t {
 
 inline constexpr std::uint32_t IDENTIFIER_COUNT = 43;
 
-/// The names in order of value; an empty one ends the table.
+/// These are the names in order of value; an empty one ends the table.
 extern std::array<wchar_t const*, IDENTIFIER_COUNT + 1> const identifierName;
 
-/// The name that stands for the two others by which schemas call a JPEG 2000 picture component.
+/// j2kPictureComponentTypeXSDLoader2 is the name that stands for the two others by which schemas call a JPEG 2000
+/// picture component.
 inline constexpr wchar_t j2kPictureComponentTypeXSDLoader2[] = L"J2KPictureComponentType";
 
-/// The name of a type, empty for a number that names none.
+/// Returns the name of a type, empty for a number that names none.
 wchar_t const* identifierToString(Identifier identifier);
 
-/// The type of that name, Unknown when there is none.
+/// Returns the type of that name, Unknown when there is none.
 Identifier stringToIdentifier(wchar_t const* name);
 
-/// The serialised size in bytes. Throws InvalidType when values of the type differ in size.
+/// Returns the serialised size in bytes. Throws InvalidType when values of the type differ in size.
 std::uint32_t typeSize(Identifier identifier);
 
 } // namespace Quorvel::Types::Identifiers

@@ -6,7 +6,7 @@
 
 namespace Quorvel::Types {
 
-/// The 2-byte tag of an item of a local set. It has the dotted and the plain (preferred) form.
+/// LocalTag is the 2-byte tag of an item of a local set. It has the dotted and the plain (preferred) form.
 class LocalTag final : public Detail::Concrete<LocalTag, Detail::FixedBytes<2>> {
 public:
     constexpr explicit LocalTag(std::uint8_t const* bytes) : Concrete(bytes) {}
@@ -19,7 +19,7 @@ public:
     virtual std::uint16_t size() const { return 2; }
     virtual std::wstring toString(StringRepresentationEncodingType form) const;
 
-    /// True for the tags that the standards assign, false for those that each file assigns for itself.
+    /// Returns true for the tags that the standards assign, false for those that each file assigns for itself.
     bool isStaticLocalTag() const { return wire_.bytes[0] >= 0x01 && wire_.bytes[0] <= 0x7F; }
 };
 

@@ -7,7 +7,7 @@ namespace Quorvel::Types {
 
 namespace Detail {
 
-/// An integer in its wire form, which every access decodes.
+/// Number is an integer in its wire form, which every access decodes.
 template <std::integral T>
 class Number : public FixedBytes<sizeof(T)> {
 public:
@@ -63,31 +63,31 @@ public:
     using Concrete::Concrete;
 };
 
-/// A duration in edit units.
+/// Length is a duration in edit units.
 class Length : public Detail::Concrete<Length, Int64> {
 public:
     using Concrete::Concrete;
 };
 
-/// A place in edit units.
+/// Position is a place in edit units.
 class Position : public Detail::Concrete<Position, Int64> {
 public:
     using Concrete::Concrete;
 };
 
-/// In which direction a picture is scanned.
+/// Orientation tells in which direction a picture is scanned.
 class Orientation : public Detail::Concrete<Orientation, UInt8> {
 public:
     using Concrete::Concrete;
 };
 
-/// Which signal standard a picture comes from.
+/// SignalStandard tells which signal standard a picture comes from.
 class SignalStandard : public Detail::Concrete<SignalStandard, UInt8> {
 public:
     using Concrete::Concrete;
 };
 
-/// Keeps the byte that it was read from: any but 0 is true.
+/// Boolean keeps the byte that it was read from. Any byte but 0 is true.
 class Boolean : public Detail::Concrete<Boolean, Detail::FixedBytes<1>> {
 public:
     explicit Boolean(bool value) { wire_.bytes[0] = value; }

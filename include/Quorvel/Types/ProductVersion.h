@@ -6,7 +6,7 @@
 
 namespace Quorvel::Types {
 
-/// The version of a standard or schema.
+/// VersionType is the version of a standard or schema.
 class VersionType final : public Detail::Concrete<VersionType, Detail::FixedBytes<2>> {
 public:
     explicit VersionType(KLV::Value& value) : Concrete(value) {}
@@ -16,7 +16,7 @@ public:
     std::uint8_t minor() const { return wire_.bytes[1]; }
 };
 
-/// The version of the product that wrote a file.
+/// ProductVersion is the version of the product that wrote a file.
 class ProductVersion final : public Detail::Concrete<ProductVersion, Detail::FixedBytes<10>> {
 public:
     using ReleaseVersion = Types::ReleaseVersion;

@@ -4,11 +4,12 @@
 
 namespace Quorvel::Types {
 
-/// The order and depth of the components of a pixel: up to eight entries, the unused ones at the end all zero.
+/// RGBALayout is the order and depth of the components of a pixel: up to eight entries, the unused ones at the end all
+/// zero.
 class RGBALayout final : public Detail::Concrete<RGBALayout, Detail::FixedBytes<16>> {
 public:
     struct RGBAComponent {
-        /// "LSBS": the least significant bits of the component.
+        /// A code that ends in LSBS stands for the least significant bits of its component.
         enum Code : std::uint8_t {
             NULL_COMPONENT = 0,
             NO_COMPONENT = '0',
@@ -34,14 +35,14 @@ public:
             LUMA_LSBS = 'y',
             DEPTH = 'Z',
             DEPTH_LSBS = 'z',
-            // CIE XYZ
+            // These are the components of CIE XYZ.
             COLOR_X = 216,
             COLOR_Y = 217,
             COLOR_Z = 218,
         };
 
         Code code;
-        /// In bits.
+        /// This is the depth of the component in bits.
         std::uint8_t componentSize;
     };
 

@@ -6,8 +6,8 @@
 
 namespace Quorvel::Types {
 
-/// A fraction as it stands in a file, reduced or not. With a denominator of 0 it is undefined: it then compares like
-/// its numerator, and calculating with it throws InvalidFormat, as does a result that does not fit.
+/// Rational is a fraction as it stands in a file, reduced or not. With a denominator of 0 it is undefined: it then
+/// compares like its numerator, and calculating with it throws InvalidFormat, as does a result that does not fit.
 class Rational final : public Detail::Concrete<Rational, Detail::FixedBytes<8>> {
 public:
     explicit Rational(KLV::Value& value) : Concrete(value) {}
@@ -20,7 +20,7 @@ public:
     int denominator() const { return ByteCoders::loadBigEndian<int>(&wire_.bytes[4]); }
     bool isUndefined() const { return denominator() == 0; }
 
-    /// The fraction in lowest terms, with the sign above. What does not fit becomes the next number that does.
+    /// Returns the fraction in lowest terms, with the sign above. What does not fit becomes the next number that does.
     Templates::Rational<int> value() const;
     double toDouble() const;
     /// Brings the fraction into lowest terms where they fit. Zero keeps its denominator.

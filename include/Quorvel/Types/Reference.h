@@ -5,12 +5,12 @@
 
 namespace Quorvel::Types {
 
-/// The instance identifier of another set of the same header metadata.
+/// Reference is the instance identifier of another set of the same header metadata.
 class Reference : public SimpleDataType {
 public:
     virtual UUID const& uuid() const = 0;
     virtual std::uint16_t size() const = 0;
-    /// The identifier in the dotted form.
+    /// Returns the identifier in the dotted form.
     virtual std::wstring toString() const = 0;
 };
 
@@ -40,13 +40,13 @@ private:
 
 } // namespace Detail
 
-/// Names a set that the property owns.
+/// StrongReference names a set that the property owns.
 class StrongReference final : public Detail::Concrete<StrongReference, Detail::ReferenceBytes> {
 public:
     using Concrete::Concrete;
 };
 
-/// Names a set that the property only points to.
+/// WeakReference names a set that the property only points to.
 class WeakReference final : public Detail::Concrete<WeakReference, Detail::ReferenceBytes> {
 public:
     using Concrete::Concrete;

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Types {
 
-/// The release type at the end of a product version (SMPTE ST 377-1). A value from a file may be any 16-bit number.
+/// ReleaseVersion is the release type at the end of a product version (SMPTE ST 377-1). A value from a file may be any
+/// 16-bit number.
 enum ReleaseVersion : std::uint16_t {
     RELEASE_UNKNOWN,
     RELEASE_RELEASED,

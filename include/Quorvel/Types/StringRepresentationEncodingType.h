@@ -4,7 +4,8 @@
 
 namespace Quorvel::Types {
 
-/// The text forms of identifiers. Each identifier has some of them; all have the first.
+/// StringRepresentationEncodingType names the text forms of identifiers. Each identifier has some of them; all have the
+/// first.
 enum StringRepresentationEncodingType : std::uint32_t {
     /// 06.0e.2b.34...
     DOTTED_HEXADECIMAL_REPRESENTATION,
@@ -14,13 +15,13 @@ enum StringRepresentationEncodingType : std::uint32_t {
     OID_REPRESENTATION,
     /// 6ba7b810-9dad-11d1-80b4-00c04fd430c8
     RFC4122_REPRESENTATION,
-    /// The form that is natural for the identifier.
+    /// This stands for the form that is natural for the identifier.
     PREFERRED_REPRESENTATION,
-    /// The URN of a label (urn:smpte:ul:...) or of a UUID (urn:uuid:...)
+    /// This is the URN of a label (urn:smpte:ul:...) or of a UUID (urn:uuid:...).
     URN_REPRESENTATION,
     /// urn:smpte:ul:060e2b34.0101... or urn:smpte:umid:...
     SMPTE_URN_REPRESENTATION,
-    /// The same without what stands before the digits.
+    /// This is the SMPTE URN without what stands before the digits.
     SMPTE_URN_BODY_REPRESENTATION,
 };
 

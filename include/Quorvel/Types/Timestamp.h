@@ -5,8 +5,8 @@
 
 namespace Quorvel::Types {
 
-/// A date and time in steps of 4 milliseconds. Month and day may be 0. A value that was read holds whatever it was read
-/// from; all others are checked and throw InvalidValue.
+/// Timestamp is a date and time in steps of 4 milliseconds. Month and day may be 0. A value that was read holds
+/// whatever it was read from; all others are checked and throw InvalidValue.
 class Timestamp final : public Detail::Concrete<Timestamp, Detail::FixedBytes<8>> {
 public:
     explicit Timestamp(KLV::Value& value) : Concrete(value) {}
@@ -22,12 +22,12 @@ public:
     std::uint8_t hour() const { return wire_.bytes[4]; }
     std::uint8_t minute() const { return wire_.bytes[5]; }
     std::uint8_t second() const { return wire_.bytes[6]; }
-    /// The steps of 4 milliseconds.
+    /// Returns the steps of 4 milliseconds.
     std::uint8_t mSec4() const { return wire_.bytes[7]; }
     std::uint16_t milliSecond() const { return static_cast<std::uint16_t>(mSec4() * 4); }
 
-    /// Takes the fields of a text like "2003-01-01 01:00:00.0", the last of which counts steps of 4 milliseconds. False
-    /// when there are fewer than seven.
+    /// Takes the fields of a text like "2003-01-01 01:00:00.0", the last of which counts steps of 4 milliseconds.
+    /// Returns false when there are fewer than seven.
     bool setFromString(wchar_t const* text);
 
 private:

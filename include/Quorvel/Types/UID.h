@@ -7,7 +7,7 @@
 
 namespace Quorvel::Types {
 
-/// An identifier as a metadata value: a label, a UUID, an AUID or a UMID.
+/// UID is an identifier as a metadata value: a label, a UUID, an AUID or a UMID.
 class UID : public SimpleDataType {
 public:
     virtual std::uint8_t operator[](int i) const = 0;

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Types {
 
-/// A UUID, the identity of a metadata set above all. It has the dotted, the RFC 4122 (preferred) and the URN form.
+/// UUID is an identifier of RFC 4122, above all the InstanceUID of a metadata set. It has the dotted, the RFC 4122
+/// (preferred) and the URN form.
 class UUID final : public Detail::IdentifierValue<UUID, 16> {
 public:
     using IdentifierValue::IdentifierValue;

@@ -1,6 +1,7 @@
 #pragma once
 
-/// Every value class with its type identifier. The visitors and the value factory are made from this list.
+/// QUORVEL_VALUES lists every value class with its type identifier. The visitors and the value factory are made from
+/// this list.
 #define QUORVEL_VALUES(X)                                                                                              \
     X(Array, Array)                                                                                                    \
     X(AUID, AUID)                                                                                                      \

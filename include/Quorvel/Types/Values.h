@@ -1,6 +1,6 @@
 #pragma once
 
-// Every value class.
+// This header includes every value class.
 #include <Quorvel/Types/AUID.h>
 #include <Quorvel/Types/Collection.h>
 #include <Quorvel/Types/J2K.h>

@@ -9,8 +9,8 @@
 
 namespace Quorvel::Types::Visitors {
 
-/// Does something for each value class. A visitor that overrides only some of the operations of one of the classes
-/// below also needs a using-declaration for the others.
+/// Visitor does something for each value class. A visitor that overrides only some of the operations of one of the
+/// classes below also needs a using-declaration for the others.
 class Visitor {
 public:
     virtual ~Visitor() = default;
@@ -19,7 +19,7 @@ public:
 #undef X
 };
 
-/// The same for values that the visitor may change.
+/// NonConstVisitor visits values that it may change.
 class NonConstVisitor {
 public:
     virtual ~NonConstVisitor() = default;
@@ -28,7 +28,7 @@ public:
 #undef X
 };
 
-/// Does nothing, for visitors that care for a few classes only.
+/// NullVisitor does nothing, for visitors that care for a few classes only.
 class NullVisitor : public Visitor {
 public:
 #define X(Class, Id)                                                                                                   \
@@ -45,7 +45,7 @@ public:
 #undef X
 };
 
-/// Forwards each value to the operation for its kind.
+/// DelegateToBaseVisitor forwards each value to the operation for its kind.
 class DelegateToBaseVisitor : public NullVisitor {
 public:
 #define X(Class, Id) void visit(Class const& value) override;
@@ -68,7 +68,7 @@ public:
     virtual void visit(Reference& value);
 };
 
-/// Calls a function object with each value as its own class: one generic lambda is a whole visitor.
+/// CallVisitor calls a function object with each value as its own class: one generic lambda is a whole visitor.
 template <typename Function>
 class CallVisitor final : public Visitor {
 public:
@@ -82,7 +82,7 @@ private:
     Function& function_;
 };
 
-/// The value as a T, or null when it is of another class: `value.accept(visitor); visitor.get()`.
+/// GetVisitor gives the value as a T, or null when it is of another class: `value.accept(visitor); visitor.get()`.
 template <typename T>
 class GetVisitor : public NullVisitor {
 public:
@@ -94,7 +94,7 @@ private:
     T* value_ = nullptr;
 };
 
-/// Tells the type identifier of a value.
+/// GetIdentifierVisitor tells the type identifier of a value.
 class GetIdentifierVisitor : public Visitor {
 public:
 #define X(Class, Id)                                                                                                   \
@@ -107,7 +107,7 @@ private:
     Identifiers::Identifier identifier_ = Identifiers::Unknown;
 };
 
-/// Appends the bytes of simple values to a vector of the caller's; passes over collections.
+/// SerializationVisitor appends the bytes of simple values to a vector of the caller's; passes over collections.
 class SerializationVisitor : public DelegateToBaseVisitor {
 public:
     explicit SerializationVisitor(std::vector<std::uint8_t>& bytes) : bytes_(bytes) {}

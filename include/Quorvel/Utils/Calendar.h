@@ -4,10 +4,10 @@
 
 namespace Quorvel::Utils::Calendar {
 
-/// Today's date in UTC as a Modified Julian Date.
+/// Returns today's date in UTC as a Modified Julian Date.
 std::uint32_t getModifiedJulianDate();
 
-/// The time-zone code (SMPTE ST 309) of the machine's standard time; 0x39 where there is none for it.
+/// Returns the time-zone code (SMPTE ST 309) of the machine's standard time; 0x39 where there is none for it.
 std::uint8_t getTimeZone();
 
 } // namespace Quorvel::Utils::Calendar

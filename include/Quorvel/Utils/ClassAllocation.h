@@ -6,13 +6,13 @@
 
 namespace Quorvel::Utils {
 
-/// The memory of every object whose class declares QUORVEL_CLASS_ALLOCATION.
+/// Allocates the memory of every object whose class declares QUORVEL_CLASS_ALLOCATION.
 void* doNew(std::size_t size);
 
 } // namespace Quorvel::Utils
 
-/// Stands in a class body and makes `new` and `delete` of that class, and of all that derive from it, use the library's
-/// allocator. A class with two bases that both have it must repeat it.
+/// QUORVEL_CLASS_ALLOCATION stands in a class body and makes `new` and `delete` of that class, and of all that derive
+/// from it, use the library's allocator. A class with two bases that both have it must repeat it.
 ///
 /// Giving memory back is constexpr only so that classes with a virtual destructor can have constants.
 #define QUORVEL_CLASS_ALLOCATION                                                                                       \

@@ -6,12 +6,13 @@
 
 namespace Quorvel::Utils {
 
-/// Counts from 0. The named counters are process-wide; use them while holding the initializer's singleton mutex.
+/// Counter counts from 0. The named counters are process-wide; use them while holding the initializer's singleton
+/// mutex.
 class Counter {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// The counter of that name, made at the first request and alive until the process ends.
+    /// Returns the counter of that name, made at the first request and alive until the process ends.
     static Counter* counter(char const* name);
 
     /// Returns the count and then adds 1.

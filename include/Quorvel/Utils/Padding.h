@@ -6,11 +6,12 @@ namespace Quorvel::DataIO {
 class DataSink;
 }
 
-/// Fill items and the KLV alignment grid (KAG): every multiple of its size is a grid line.
+/// These functions write fill items and keep to the KLV alignment grid (KAG). Every multiple of the KAG size is a grid
+/// line.
 namespace Quorvel::Utils {
 
-/// How many bytes must follow `position` to reach a grid line when the gap has to hold `minimumSize` bytes; 0 on a grid
-/// line, and without a grid (size 0).
+/// Returns how many bytes must follow `position` to reach a grid line when the gap has to hold `minimumSize` bytes; 0
+/// on a grid line, and without a grid (size 0).
 std::uint64_t alignBytes(std::uint32_t kagSize, std::uint64_t position, std::uint32_t minimumSize);
 
 /// Writes a fill item of `fillSize` bytes in all, `berSize` of them for its length.

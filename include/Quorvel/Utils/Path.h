@@ -7,7 +7,7 @@ namespace Quorvel::Utils {
 /// Replaces each backslash by a slash, but for the two at the beginning of a network path.
 std::wstring normalizePathSeparator(std::wstring const& path);
 
-/// The same with "." and ".." resolved as far as the path itself tells, and no slash at the end.
+/// Does the same, resolves "." and ".." as far as the path itself tells, and removes a slash at the end.
 std::wstring normalizePath(std::wstring const& path);
 
 } // namespace Quorvel::Utils

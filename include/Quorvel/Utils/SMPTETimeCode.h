@@ -8,7 +8,7 @@
 
 namespace Quorvel::Utils {
 
-/// A SMPTE 12M time code: a count of frames and the hours, minutes, seconds and frames that stand for it.
+/// TimeCode is a SMPTE 12M time code: a count of frames and the hours, minutes, seconds and frames that stand for it.
 ///
 /// At 48, 50 and 60 frames per second the frames field counts pairs of frames, and the field phase is set for the
 /// second one of a pair. Drop frame exists at 30 and 60 frames per second. Fields that stand for no frame throw
@@ -17,7 +17,7 @@ class TimeCode {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// Undefined: what has no time code hands this out. Its frame rate is 0.
+    /// Makes the undefined time code, which stands where there is none. Its frame rate is 0.
     TimeCode() = default;
     explicit TimeCode(unsigned char frameRate);
     TimeCode(unsigned char frameRate, unsigned char hours, unsigned char minutes, unsigned char seconds,
@@ -44,8 +44,8 @@ public:
     void fieldPhase(bool fieldPhase) { change(&State::fieldPhase, fieldPhase); }
     void maintainDayOverflowInFrameCounter(bool maintain) { state_.maintainDayOverflow = maintain; }
 
-    /// The count of frames; unless the day overflow is maintained, what remains of it after whole days of 86,400
-    /// seconds at the frame rate (with drop frame too), with the sign of the count.
+    /// Returns the count of frames; unless the day overflow is maintained, what remains of it after whole days of
+    /// 86,400 seconds at the frame rate (with drop frame too), with the sign of the count.
     long long toFrameCounter() const;
 
     TimeCode& operator++() { return *this += 1; }
@@ -56,7 +56,8 @@ public:
     TimeCode operator+(long long frames) const;
     TimeCode operator-(long long frames) const;
 
-    /// "10:00:00:12", then ".0" or ".1" for the field phase where the frame rate has one, then " (DF)" for drop frame.
+    /// Returns a text such as "10:00:00:12", then ".0" or ".1" for the field phase where the frame rate has one, then "
+    /// (DF)" for drop frame.
     std::wstring toString(bool showDropFrame, bool showFieldPhase) const;
     /// Reads what toString writes, but for the field phase, which becomes false. Sets this time code, although it is
     /// const, and returns true; a text without three colons changes nothing and returns false.
@@ -99,10 +100,10 @@ bool operator==(TimeCode const& a, TimeCode const& b);
 /// Compares hours, minutes, seconds and frames.
 bool operator<(TimeCode const& a, TimeCode const& b);
 
-/// A time code with the user bits and the colour-frame flag of SMPTE 12M.
+/// TimeCodeExtended is a time code with the user bits and the colour-frame flag of SMPTE 12M.
 class TimeCodeExtended : public TimeCode {
 public:
-    /// The binary group flags 0, 1 and 2 (each 0 or 1), then the binary groups 1 to 8 (4 bits each).
+    /// BinaryGroups holds the binary group flags 0, 1 and 2 (each 0 or 1), then the binary groups 1 to 8 (4 bits each).
     using BinaryGroups = std::array<std::uint8_t, 11>;
 
     TimeCodeExtended() = default;

@@ -8,7 +8,8 @@ class RandomAccessDataSource;
 
 namespace Quorvel::Utils {
 
-/// Puts a source, which it does not own, back where it was when the scope ends. A seek that fails then is ignored.
+/// SourcePositionScopeGuard puts a source, which it does not own, back where it was when the scope ends. A seek that
+/// fails then is ignored.
 class SourcePositionScopeGuard {
 public:
     explicit SourcePositionScopeGuard(DataIO::RandomAccessDataSource& source);

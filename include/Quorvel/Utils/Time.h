@@ -4,7 +4,7 @@
 
 namespace Quorvel::Utils::Time {
 
-/// The whole edit units in a duration. -1/1 seconds stands for an unknown duration and gives -1.
+/// Returns the whole edit units in a duration. -1/1 seconds stands for an unknown duration and gives -1.
 long long convertSecondsToEditUnit(
     Templates::Rational<long long> const& seconds, Templates::Rational<int> const& editRate);
 

@@ -4,10 +4,10 @@
 
 #include <string>
 
-/// Reading and writing XML documents. What cannot be parsed or written throws ParseError.
+/// These functions read and write XML documents. What cannot be parsed or written throws ParseError.
 namespace Quorvel::XMLUtils {
 
-/// The encoding of a written document, which its XML declaration names.
+/// EncodingType is the encoding of a written document, which its XML declaration names.
 enum class EncodingType : int {
     UTF16 = 0, ///< little-endian
     UTF16_LE = 1,
@@ -19,9 +19,10 @@ enum class EncodingType : int {
 // DTDs are skipped. Entities may expand 1000 times and elements nest 256 deep. A document that entities or default
 // attributes make much larger than it is ends in ParseError, too.
 
-/// Null when the file cannot be read. The document belongs to the caller, who releases it.
+/// Returns null when the file cannot be read. The document belongs to the caller, who releases it.
 xercesc::DOMDocument* loadDocumentFromFile(wchar_t const* path);
-/// Null when the file cannot be read. The document belongs to the parser, whose filter and error handler are taken off.
+/// Returns null when the file cannot be read. The document belongs to the parser, whose filter and error handler are
+/// taken off.
 xercesc::DOMDocument* loadDocumentFromFile(wchar_t const* path, xercesc::DOMLSParser& parser);
 /// The document belongs to the caller, who releases it.
 xercesc::DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long size);

@@ -4,11 +4,11 @@
 
 namespace Quorvel::XMLUtils {
 
-/// Starts Xerces and the library's XPath on it, and ends them when it is destroyed.
+/// Initializer starts Xerces and the library's XPath on it, and ends them when it is destroyed.
 class Initializer {
 public:
-    /// The one of the process, made at the first call. Who keeps a parser calls this first, so that the parser goes
-    /// before Xerces does.
+    /// Returns the initializer of the process, made at the first call. Whoever keeps a parser calls this first, so that
+    /// the parser is destroyed before Xerces ends.
     static Initializer& instance();
 
     Initializer();
@@ -16,9 +16,9 @@ public:
     Initializer& operator=(Initializer const&) = delete;
     ~Initializer();
 
-    /// Makes the parsers whose documents evaluate XPath.
+    /// Returns the implementation that makes the parsers whose documents evaluate XPath.
     xercesc::DOMImplementation* xqillaImplementation() const { return xpathImplementation_; }
-    /// Xerces's own. A parser that has it cannot be made to take memory without end.
+    /// Returns Xerces's memory manager. A parser that has it cannot be made to take memory without end.
     xercesc::MemoryManager* defaultMemoryManager() const;
 
 private:

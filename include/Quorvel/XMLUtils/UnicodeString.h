@@ -8,7 +8,7 @@
 
 namespace Quorvel::XMLUtils {
 
-/// A text in the two forms that the library and Xerces want.
+/// UnicodeString is a text in the two forms that the library and Xerces want.
 class UnicodeString {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -20,7 +20,7 @@ public:
 
     wchar_t const* wchar() const { return wide_.c_str(); }
     char16_t const* utf16() const { return utf16_.c_str(); }
-    /// The bytes of the UTF-16 form with its terminating zero.
+    /// Returns the bytes of the UTF-16 form with its terminating zero.
     std::size_t utf16Size() const { return (utf16_.size() + 1) * sizeof(char16_t); }
 
     struct Release {
@@ -28,7 +28,7 @@ public:
     };
     using Transcoded = std::unique_ptr<char16_t[], Release>;
 
-    // Between UTF-16 and narrow text in Xerces's local code page.
+    // These convert between UTF-16 and narrow text in Xerces's local code page.
     static Transcoded transcode(char const* text);
     static std::string transcode(char16_t const* text);
 

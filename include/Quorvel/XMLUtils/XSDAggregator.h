@@ -8,7 +8,7 @@
 
 namespace Quorvel::XMLUtils {
 
-/// Merges a schema and all that it imports, directly or not, into one document.
+/// XSDAggregator merges a schema and all that it imports, directly or not, into one document.
 class XSDAggregator {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -17,8 +17,8 @@ public:
     XSDAggregator(wchar_t const* folder, wchar_t const* fileName);
     virtual ~XSDAggregator() = default;
 
-    /// The schema with the top-level content of its imports behind its own and without the import elements. Each
-    /// declaration that has a "UL Designator" gets the target namespace of its file as "XMLNamespaceURI".
+    /// Returns the schema with the top-level content of its imports behind its own and without the import elements.
+    /// Each declaration that has a "UL Designator" gets the target namespace of its file as "XMLNamespaceURI".
     ///
     /// Imported schemas are told apart by their "file_id" and taken in once in the life of the aggregator. The document
     /// belongs to the parser, which must have XPath and loses the documents that it had before.

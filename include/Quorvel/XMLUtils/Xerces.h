@@ -1,6 +1,7 @@
 #pragma once
 
-/// The classes of Xerces-C++ that the library's interface names. Only a host that uses them needs their own headers.
+/// These are the classes of Xerces-C++ that the library's interface names. Only a host that uses them needs their own
+/// headers.
 namespace xercesc_3_2 {
 
 class DOMDocument;

@@ -8,8 +8,8 @@
 
 namespace Quorvel::DataIO::File {
 
-/// Writes a file. A failure throws IOError and leaves the position as it was; what was written before is kept, so that
-/// the caller may free space on the disk and go on.
+/// FileDataSink writes a file. A failure throws IOError and leaves the position as it was; what was written before is
+/// kept, so that the caller may free space on the disk and go on.
 ///
 /// Destroying the sink writes what is still buffered but cannot report a failure: call `flush()` after the last write
 /// and look at its result.
@@ -28,7 +28,7 @@ public:
     void write(std::uint8_t const* data, std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return position_; }
     std::uint64_t seek(std::uint64_t absolutePosition) override;
-    /// Hands all that was written to the system; false when the system refuses.
+    /// Hands all that was written to the system. Returns false when the system refuses.
     bool flush() noexcept;
 
 private:

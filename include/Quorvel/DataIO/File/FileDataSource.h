@@ -6,8 +6,8 @@
 
 namespace Quorvel::DataIO::File {
 
-/// Reads a file of the length that it has when it is opened. A failure throws IOError and leaves the position as it
-/// was.
+/// FileDataSource reads a file of the length that it has when it is opened. A failure throws IOError and leaves the
+/// position as it was.
 class FileDataSource : public RandomAccessDataSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -8,8 +8,8 @@
 
 namespace Quorvel::DataIO::File {
 
-/// The open file behind the file streams, which buffer its bytes themselves: the system's stream drops what it holds
-/// when the disk is full, so that a writer who frees space and goes on would leave a hole.
+/// FileImpl is the open file behind the file streams, which buffer its bytes themselves: the system's stream drops what
+/// it holds when the disk is full, so that a writer who frees space and goes on would leave a hole.
 class FileImpl {
 public:
     /// Throws IOError when the file cannot be opened, and std::range_error for a path that is no Unicode text.
@@ -18,10 +18,10 @@ public:
     std::uint64_t size() const;
     /// Reads from a position on and returns how many bytes there were; throws IOError when there were none.
     std::uint64_t read(std::uint64_t position, std::uint8_t* buffer, std::uint64_t size);
-    /// False, with the system's reason as the last error, when not all bytes were written.
+    /// Returns false, with the system's reason as the last error, when not all bytes were written.
     bool write(std::uint64_t position, std::uint8_t const* data, std::uint64_t size) noexcept;
 
-    /// The bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
+    /// Returns the bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
     static std::size_t bufferSize(int bufferSize) noexcept { return bufferSize < 0 ? BUFSIZ : bufferSize; }
 
 private:

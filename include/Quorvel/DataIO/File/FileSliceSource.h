@@ -6,7 +6,7 @@
 
 namespace Quorvel::DataIO::File {
 
-/// Reads a file into blocks, a new one for each slice.
+/// FileSliceSource reads a file into blocks, a new one for each slice.
 class FileSliceSource : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

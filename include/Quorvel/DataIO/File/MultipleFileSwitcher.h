@@ -8,7 +8,7 @@
 
 namespace Quorvel::DataIO::File {
 
-/// What a host implements to hear of each file that a MultipleFileSwitcher opens.
+/// FileSwitcherEventListener is what a host implements to hear of each file that a MultipleFileSwitcher opens.
 class FileSwitcherEventListener {
 public:
     virtual ~FileSwitcherEventListener() = default;
@@ -16,7 +16,8 @@ public:
     virtual void fileSwitched(std::uint64_t position) = 0;
 };
 
-/// Opens the numbered files of a spanned stream one after another, until there is no file with the next number.
+/// MultipleFileSwitcher opens the numbered files of a spanned stream one after another, until there is no file with the
+/// next number.
 class MultipleFileSwitcher : public SliceSourceSwitcher {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -32,7 +33,7 @@ public:
         unsigned long long position, Templates::SharedPtr<SliceSource> current) override;
 
 private:
-    // The pattern: what stands before the number, its conversion, and what stands behind it.
+    // These are the parts of the pattern: what stands before the number, its conversion, and what stands behind it.
     std::wstring prefix_;
     std::wstring conversion_;
     std::wstring suffix_;

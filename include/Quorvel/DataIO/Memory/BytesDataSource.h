@@ -9,7 +9,7 @@
 
 namespace Quorvel::DataIO::Memory {
 
-/// Reads a contiguous container of bytes, which says whether the bytes are owned or borrowed.
+/// BytesDataSource reads a contiguous container of bytes, which says whether the bytes are owned or borrowed.
 template <typename Bytes>
 class BytesDataSource : public RandomAccessDataSource {
 public:

@@ -5,7 +5,7 @@
 
 namespace Quorvel::DataIO::Memory {
 
-/// A block whose bytes come from the library's allocator.
+/// MemoryBlock is a block whose bytes come from the library's allocator.
 class MemoryBlock final : public Block {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -28,11 +28,12 @@ private:
     std::uint8_t* data_;
 };
 
-/// The factory that the library takes its blocks from unless it is given another one. It keeps up to 32 MiB of the
-/// large blocks that were freed for reuse, and gives them up before the out-of-memory handler is called.
+/// MemoryBlockFactory is the factory that the library takes its blocks from unless it is given another one. It keeps up
+/// to 32 MiB of the large blocks that were freed for reuse, and gives them up before the out-of-memory handler is
+/// called.
 class MemoryBlockFactory final : public BlockFactory {
 public:
-    /// The one factory of the process. It is never deleted, so that blocks may outlive everything else.
+    /// Returns the one factory of the process. It is never deleted, so that blocks may outlive everything else.
     static MemoryBlockFactory* instance() noexcept;
     /// Gives the memory that the factory keeps for reuse back to the heap. The factory stays usable.
     static void destroy() noexcept;

@@ -8,7 +8,7 @@
 
 namespace Quorvel::DataIO::Memory {
 
-/// Collects what is written in one piece of memory, at most 4 GiB less one byte; more throws IOError.
+/// MemoryDataSink collects what is written in one piece of memory, at most 4 GiB less one byte; more throws IOError.
 class MemoryDataSink : public DataSink {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -19,7 +19,7 @@ public:
 
     void write(std::uint8_t const* data, std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return size_; }
-    /// What was written, null when nothing was. Valid until the next write.
+    /// Returns what was written, null when nothing was. Valid until the next write.
     std::uint8_t const* rawBuffer() const noexcept { return size_ ? bytes_.get() : nullptr; }
     std::uint64_t serializedSize() const noexcept { return size_; }
 

@@ -7,7 +7,7 @@
 
 namespace Quorvel::DataIO::Memory {
 
-/// Reads a copy of the bytes it is given.
+/// MemoryDataSource reads a copy of the bytes it is given.
 class MemoryDataSource : public BytesDataSource<std::vector<std::uint8_t>> {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -12,7 +12,7 @@ class Dictionary;
 
 namespace Quorvel::MetaMetadata::Loading {
 
-/// Reads dictionaries in the library's own binary form, which KeysRegistry.h describes.
+/// BinaryLoader reads dictionaries in the library's own binary form, which KeysRegistry.h describes.
 class BinaryLoader {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -8,7 +8,7 @@ class Dictionary;
 
 namespace Quorvel::MetaMetadata::Loading {
 
-/// Writes dictionaries in the library's own binary form.
+/// BinaryWriter writes dictionaries in the library's own binary form.
 class BinaryWriter {
 public:
     QUORVEL_CLASS_ALLOCATION;

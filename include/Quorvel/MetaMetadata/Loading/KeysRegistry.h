@@ -12,7 +12,7 @@
 // their packets. A metaAttribute is a run of metaAttributeSet packets; a valueEnumeration is a run of values, each
 // after its type and length of 2 bytes. The local tags of localTagToULMap stand before their labels, with nothing else.
 
-/// The packets of a binary dictionary with the last bytes of their keys.
+/// QUORVEL_DICTIONARY_PACKETS lists the packets of a binary dictionary with the last bytes of their keys.
 #define QUORVEL_DICTIONARY_PACKETS(X)                                                                                  \
     X(metaCollection, 0x01)                                                                                            \
     X(metaReferenceCollection, 0x02)                                                                                   \
@@ -22,7 +22,7 @@
     X(metaAttributeSet, 0x06)                                                                                          \
     X(localTagToULMap, 0x07)
 
-/// The items of the packets with the last bytes of their tags.
+/// QUORVEL_DICTIONARY_ITEMS lists the items of the packets with the last bytes of their tags.
 #define QUORVEL_DICTIONARY_ITEMS(X)                                                                                    \
     X(propertyName, 0x01)                                                                                              \
     X(propertyValue, 0x02)                                                                                             \
@@ -41,7 +41,7 @@
 
 namespace Quorvel::MetaMetadata::Loading {
 
-/// The version of the binary form of dictionaries. Files of another major version cannot be read.
+/// This is the version of the binary form of dictionaries. Files of another major version cannot be read.
 extern Types::UInt16 const MAJOR_VERSION;
 extern Types::UInt16 const MINOR_VERSION;
 

@@ -10,8 +10,8 @@ class Dictionary;
 
 namespace Quorvel::MetaMetadata::Loading {
 
-/// Fills a dictionary from an XSD schema of the first generation, as SMPTE ST 434 describes them, and from all that it
-/// imports.
+/// XSDDictionaryLoader fills a dictionary from an XSD schema of the first generation, as SMPTE ST 434 describes them,
+/// and from all that it imports.
 class XSDDictionaryLoader {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -23,7 +23,7 @@ public:
     /// before the fault stays in the dictionary.
     void load(wchar_t const* path, Dictionary& dictionary);
 
-    // What to load besides; at first nothing.
+    // These choose what is loaded besides the definitions. At first nothing is.
     void loadMetaElementDocumentation(bool load);
     void loadMetaElementLengthDescription(bool load);
     /// Makes no difference: schemas of this generation have no keys for abstract groups.

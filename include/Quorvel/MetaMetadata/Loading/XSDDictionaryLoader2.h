@@ -13,8 +13,8 @@ namespace Quorvel::MetaMetadata::Loading {
 
 class XSDLoaderImpl;
 
-/// Fills dictionaries from XSD schemas of the second generation: those that describe properties are loaded with
-/// `loadDictionary` and must come first, those that describe sets with `loadScheme`.
+/// XSDDictionaryLoader2 fills dictionaries from XSD schemas of the second generation: those that describe properties
+/// are loaded with `loadDictionary` and must come first, those that describe sets with `loadScheme`.
 ///
 /// The schemas annotate their declarations in one of two vocabularies. A multiplex schema tells which; without one it
 /// is that of urn:SMPTE:S377M.
@@ -27,7 +27,7 @@ public:
 
     /// Throws OperationNotAllowed once anything else was loaded, or tried to be.
     void loadMultiplex(wchar_t const* path);
-    /// The target namespace of the multiplex schema.
+    /// Returns the target namespace of the multiplex schema.
     std::wstring getTargetNamespace() const;
 
     /// Adds the properties of the schema, all or, when it fails, none.
@@ -36,10 +36,10 @@ public:
     /// dictionary; first of all, and even when it fails then, it lets those that are references point at the new sets.
     void loadScheme(wchar_t const* path, Dictionary& dictionary);
 
-    // What to load besides, from the next schema on; at first nothing.
+    // These choose what is loaded besides the definitions, from the next schema on. At first nothing is.
     void loadMetaElementDocumentation(bool load);
     void loadMetaElementLengthDescription(bool load);
-    /// The sets that exist only for others to extend.
+    /// Chooses whether the set classes are loaded that exist only for others to extend.
     void loadAbstractGroups(bool load);
 
 private:

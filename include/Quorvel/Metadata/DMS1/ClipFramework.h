@@ -14,13 +14,13 @@ class TimelineTrack;
 
 } // namespace Quorvel::Metadata
 
-/// Descriptive Metadata Scheme 1 (SMPTE ST 380).
+/// This namespace holds Descriptive Metadata Scheme 1 (SMPTE ST 380).
 namespace Quorvel::Metadata::DMS1 {
 
-/// What a clip is, apart from what it shows.
+/// ClipFrameworkClipKind tells what a clip is, apart from what it shows.
 enum class ClipFrameworkClipKind : std::uint32_t { Still = 1, Graphic, MovingPictures, Sound, Other };
 
-/// The text that stands in a file for the kind, or "Unknown".
+/// Returns the text that stands in a file for the kind, or "Unknown".
 std::wstring clipKindToWString(ClipFrameworkClipKind kind);
 
 /// Adds a framework about a clip to the front of a track, and returns it for more properties to be set. The track must

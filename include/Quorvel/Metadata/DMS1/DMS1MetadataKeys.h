@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The keys of the sets of Descriptive Metadata Scheme 1 (SMPTE ST 380).
+/// This namespace holds the keys of the sets of Descriptive Metadata Scheme 1 (SMPTE ST 380).
 namespace Quorvel::Metadata::DMS1::DMS1MetadataKeys {
 
 inline constexpr KLV::SetKey<"53.01.01.0d.01.04.01.01.01.01.00"> productionFramework;

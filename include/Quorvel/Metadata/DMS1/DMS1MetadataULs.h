@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The labels of the properties of the DMS-1 sets, in the order of the register.
+/// This namespace holds the labels of the properties of the DMS-1 sets, in the order of the register.
 namespace Quorvel::Metadata::DMS1::DMS1MetadataULs {
 
 // Identifiers and locators

@@ -12,8 +12,8 @@ class PartitionMetadata;
 
 namespace Quorvel::Metadata::Listeners {
 
-/// Remembers which sets of a partition have changed since the last commit, for listeners that mark these sets. It may
-/// outlive the partition.
+/// ChangeRecorder remembers which sets of a partition have changed since the last commit, for listeners that mark these
+/// sets. It may outlive the partition.
 class ChangeRecorder : public NullCommitableListener {
 public:
     /// Marks the changed sets. After an exception they wait for the next commit.

@@ -4,13 +4,13 @@
 
 namespace Quorvel::Metadata::Listeners {
 
-/// Gathers changes and acts on them when it is told to.
+/// CommitableListener gathers changes and acts on them when it is told to.
 class CommitableListener : public PartitionMetadataListener {
 public:
     virtual void commit() = 0;
 };
 
-/// Gathers nothing, for listeners that care for a few events only.
+/// NullCommitableListener gathers nothing, for listeners that care for a few events only.
 class NullCommitableListener : public Detail::NullListener<CommitableListener> {};
 
 } // namespace Quorvel::Metadata::Listeners

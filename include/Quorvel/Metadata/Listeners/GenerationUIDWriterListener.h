@@ -11,7 +11,8 @@ class Identification;
 
 namespace Quorvel::Metadata::Listeners {
 
-/// Lets all sets that have changed refer to the Identification of the application that has changed them.
+/// GenerationUIDWriterListener lets all sets that have changed refer to the Identification of the application that has
+/// changed them.
 class GenerationUIDWriterListener final : public ChangeRecorder {
 public:
     /// Sets the Identification, one of the same partition, for all further commits. Without one, the next commit adds a

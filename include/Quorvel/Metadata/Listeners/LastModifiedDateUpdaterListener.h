@@ -4,7 +4,8 @@
 
 namespace Quorvel::Metadata::Listeners {
 
-/// Gives the packages and the preface the date of the commit when they, or anything that they own, have changed.
+/// LastModifiedDateUpdaterListener gives the packages and the preface the date of the commit when they, or anything
+/// that they own, have changed.
 class LastModifiedDateUpdaterListener final : public ChangeRecorder {
 private:
     void mark(PartitionMetadata& metadata, std::vector<MetadataSet*> const& changedSets) override;

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-/// The properties by which sets refer to each other: InstanceUID, ThisGenerationUID, TrackID, PackageUID and
-/// LinkedPackageUID.
+/// TargetElementULSet holds the properties by which sets refer to each other: InstanceUID, ThisGenerationUID, TrackID,
+/// PackageUID and LinkedPackageUID.
 class TargetElementULSet {
 public:
     bool isTarget(Quorvel::Types::UniversalLabel const& label) const;
@@ -20,23 +20,25 @@ public:
 
 namespace Quorvel::Metadata::Listeners {
 
-/// Finds sets by the values of their properties.
+/// MetadataIndexListener finds sets by the values of their properties.
 class MetadataIndexListener : public PartitionMetadataListener {
 public:
-    /// The sets whose property has a value of the same bytes, whatever its type, in the order in which they got it.
+    /// Returns the sets whose property has a value of the same bytes, whatever its type, in the order in which they got
+    /// it.
     virtual std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const = 0;
-    /// The first of these sets, or null.
+    /// Returns the first of these sets, or null.
     virtual MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const
     {
         auto const found = find(label, value);
         return found.empty() ? nullptr : found.front();
     }
-    /// Whether sets can be found by this property.
+    /// Tells whether sets can be found by this property.
     virtual bool isTarget(Types::UniversalLabel const& label) const = 0;
 };
 
-/// Keeps an index of the properties that the derived class chooses. Collections are not part of it.
+/// BaseMetadataIndexListener keeps an index of the properties that the derived class chooses. Collections are not part
+/// of it.
 class BaseMetadataIndexListener : public Detail::NullListener<MetadataIndexListener> {
 public:
     void addedElement(MetadataSet& set, MetaMetadata::MetaElement const* metaElement, Element& element,
@@ -52,9 +54,9 @@ public:
     MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
 
 private:
-    /// The sets by the value that one of their properties has, equal values in the order in which the sets got them.
-    /// The values have one size and stand side by side, in a hash table with open addressing: with a node for each of
-    /// them, large header metadata would take twice as long to load and to destroy.
+    /// SetsByValue finds the sets by the value that one of their properties has, equal values in the order in which the
+    /// sets got them. The values have one size and stand side by side, in a hash table with open addressing: with a
+    /// node for each of them, large header metadata would take twice as long to load and to destroy.
     class SetsByValue {
     public:
         /// The capacity is a power of two.
@@ -74,7 +76,7 @@ private:
         void removeFurther(std::string_view value, MetadataSet const& set);
         void grow();
         std::size_t next(std::size_t place) const { return (place + 1) & (first_.size() - 1); }
-        /// Where the value is or, when it is nowhere, would be put.
+        /// Returns where the value is or, when it is nowhere, would be put.
         std::size_t placeOf(std::string_view value) const;
         std::string_view valueAt(std::size_t place) const { return {values_.data() + place * valueSize_, valueSize_}; }
         void put(std::size_t place, std::string_view value, MetadataSet* set);
@@ -86,7 +88,8 @@ private:
         std::vector<MetadataSet*> first_; // null where there is no value
         std::vector<char> values_;
         Further further_;
-        // Where these are, as a damaged file may have very many sets with one value.
+        // This tells where each further set stands in its list, because a damaged file may have very many sets with one
+        // value.
         std::multimap<std::pair<MetadataSet const*, std::string_view>, Further::iterator> furtherBySet_;
     };
 
@@ -95,7 +98,8 @@ private:
     std::map<std::pair<Types::UniversalLabel, std::size_t>, SetsByValue> index_; // by label and size of the values
 };
 
-/// The index that every partition has unless it is given another one. It knows the properties of TargetElementULSet.
+/// DefaultMetadataIndexListener is the index that every partition has unless it is given another one. It knows the
+/// properties of TargetElementULSet.
 class DefaultMetadataIndexListener : public BaseMetadataIndexListener {
 public:
     /// Does nothing: the index knows its properties from the start.

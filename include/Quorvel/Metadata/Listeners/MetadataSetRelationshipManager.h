@@ -18,7 +18,7 @@ class PartitionMetadata;
 
 namespace Quorvel::Metadata::Listeners {
 
-/// The properties that refer to one set.
+/// ReferenceEntry holds the properties that refer to one set.
 struct ReferenceEntry {
     QUORVEL_CLASS_ALLOCATION;
 
@@ -26,8 +26,8 @@ struct ReferenceEntry {
     std::set<Element*> strongReferences;
 };
 
-/// Knows which sets refer to each other, and keeps sets from being removed while others still refer to them. Register
-/// it with its partition so that it hears of everything that is there already.
+/// MetadataSetRelationshipManager knows which sets refer to each other, and keeps sets from being removed while others
+/// still refer to them. Register it with its partition so that it hears of everything that is there already.
 class MetadataSetRelationshipManager final : public NullMetadataListener {
 public:
     using References = std::map<Types::UUID, Templates::SharedPtr<ReferenceEntry>>;
@@ -36,21 +36,21 @@ public:
     /// The partition must outlive all removals of sets through the manager.
     explicit MetadataSetRelationshipManager(PartitionMetadata* metadata) : metadata_(metadata) {}
 
-    /// By the InstanceUID that they refer to.
+    /// Returns the referring properties by the InstanceUID that they refer to.
     References const& uuid2ReferencesMap() const { return references_; }
-    /// The InstanceUIDs by the properties that refer to them.
+    /// Returns the InstanceUIDs by the properties that refer to them.
     Referrers const& references2UUIDMap() const { return referrers_; }
 
     /// Both add the properties that refer to the set, and return how many `elements` then has.
     std::uint32_t metadataSetStrongRefs(MetadataSet const* set, std::set<Element*>& elements) const;
     std::uint32_t metadataSetWeakRefs(MetadataSet const* set, std::set<Element*>& elements) const;
-    /// Whether nothing refers to the set.
+    /// Tells whether nothing refers to the set.
     bool canDeleteMetadataSet(MetadataSet const* set) const;
-    /// The set that owns this one, or null.
+    /// Returns the set that owns this one, or null.
     MetadataSet* parentSet(MetadataSet* set);
     MetadataSet const* parentSet(MetadataSet const* set) const;
 
-    /// When false, sets may be removed although others refer to them. It is true at first.
+    /// Chooses whether a set is kept from being removed while others refer to it. At first it is.
     void enforceReferentialIntegrity(bool enforce) { enforceReferentialIntegrity_ = enforce; }
     /// Removes the set with all that it owns and every reference to these sets. Throws InvalidFormat when they own each
     /// other; what was removed by then stays removed.
@@ -70,7 +70,7 @@ public:
         Types::BaseType const& oldValue) override;
 
 private:
-    /// The removal of a set with all that it owns.
+    /// Cascade is the removal of a set with all that it owns.
     struct Cascade {
         std::set<Types::UUID> sets; // that it is at or has been at
         unsigned int depth = 0;

@@ -7,7 +7,7 @@ namespace Quorvel::Metadata::Listeners {
 
 namespace Detail {
 
-/// A listener of the kind Base that does nothing.
+/// NullListener is a listener of the kind Base that does nothing.
 template <typename Base>
 class NullListener : public Base {
 public:
@@ -34,7 +34,7 @@ public:
 
 } // namespace Detail
 
-/// Does nothing, for listeners that care for a few events only.
+/// NullMetadataListener does nothing, for listeners that care for a few events only.
 class NullMetadataListener : public Detail::NullListener<PartitionMetadataListener> {};
 
 } // namespace Quorvel::Metadata::Listeners

@@ -6,7 +6,7 @@ namespace Quorvel::Metadata::RP224 {
 
 class TranslatorSingleton {
 public:
-    /// The one translator of the process. It is empty until the host loads the register.
+    /// Returns the one translator of the process. It is empty until the host loads the register.
     static ULTranslator& instance();
 };
 

@@ -7,15 +7,15 @@
 #include <string>
 #include <vector>
 
-/// The names of labels in the SMPTE RP 224 register.
+/// This namespace names labels by the SMPTE RP 224 register.
 namespace Quorvel::Metadata::RP224 {
 
-/// Names labels by the register, which the host loads from its XML spreadsheet.
+/// ULTranslator names labels by the register, which the host loads from its XML spreadsheet.
 class ULTranslator {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// An entry of the register, with the texts of its cells.
+    /// ULTranslation is an entry of the register, with the texts of its cells.
     struct ULTranslation {
         QUORVEL_CLASS_ALLOCATION;
 
@@ -34,17 +34,18 @@ public:
     /// Throws IOError when the file cannot be read, and ParseError when it holds no register; what was read before
     /// stays.
     void load(wchar_t const* path);
-    /// The highest version of an entry.
+    /// Returns the highest version of an entry.
     int documentVersion() const { return documentVersion_; }
 
     // What these return is valid as long as the translator.
 
-    /// The nodes that the label belongs to, from the root of the register on, and its own entry when there is one.
+    /// Returns the nodes that the label belongs to, from the root of the register on, and its own entry when there is
+    /// one.
     std::vector<ULTranslation const*> findAll(Types::UniversalLabel const& label) const;
-    /// The leaf of exactly this label, or null.
+    /// Returns the leaf of exactly this label, or null.
     ULTranslation const* findLeaf(Types::UniversalLabel const& label) const;
 
-    // Where the next spreadsheet has its parts, counted from 1.
+    // These set where the next spreadsheet has its columns and rows, counted from 1.
     void typeColumnIndex(int index) { columns_[TYPE] = index; }
     void registryDesignatorColumnIndex(int index) { columns_[REGISTRY_DESIGNATOR] = index; }
     void itemDesignatorColumnIndex(int index) { columns_[ITEM_DESIGNATOR] = index; }

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Adds the parameters of AAC sound, as in the headers of its frames.
+/// AACSubDescriptor adds the parameters of AAC sound, as in the headers of its frames.
 class AACSubDescriptor : public SubDescriptor {
 public:
     AACSubDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes sound that comes from an AES3 signal. The lists have an item for each channel, or one for all.
+/// AES3AudioEssenceDescriptor describes sound that comes from an AES3 signal. The lists have an item for each channel,
+/// or one for all.
 class AES3AudioEssenceDescriptor : public WAVEAudioEssenceDescriptor {
 public:
     AES3AudioEssenceDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
@@ -12,14 +13,14 @@ public:
     Types::UInt8 const* emphasis() const;
     void emphasis(Types::UInt8 const* value);
 
-    /// Where in the essence the first block of channel status begins, in samples.
+    /// Returns after how many samples the first channel status block begins.
     Types::UInt16 const* blockStartOffset() const;
     void blockStartOffset(Types::UInt16 const* value);
 
     Types::UInt8 const* auxBitsMode() const;
     void auxBitsMode(Types::UInt8 const* value);
 
-    /// How the channel status is stored, and its bytes when they are the same throughout.
+    /// These properties tell how the channel status is stored, and hold its bytes when they are the same throughout.
     unsigned int channelStatusModeCount() const;
     Types::UInt8 const* channelStatusMode(unsigned int index) const;
     void addChannelStatusMode(unsigned int index, Types::UInt8 const& value);
@@ -29,7 +30,7 @@ public:
     void addFixedChannelStatusData(unsigned int index, Types::DataStream const& value);
     void removeFixedChannelStatusData(unsigned int index);
 
-    /// The same for the user data.
+    /// These properties tell the same of the user data.
     unsigned int userDataModeCount() const;
     Types::UInt8 const* userDataMode(unsigned int index) const;
     void addUserDataMode(unsigned int index, Types::UInt8 const& value);
@@ -39,11 +40,11 @@ public:
     void addFixedUserData(unsigned int index, Types::DataStream const& value);
     void removeFixedUserData(unsigned int index);
 
-    /// The TrackID of the track with the timecode of the signal.
+    /// Returns the TrackID of the track with the timecode of the signal.
     Types::UInt32 const* linkedTimecodeTrackID() const;
     void linkedTimecodeTrackID(Types::UInt32 const* value);
 
-    /// Which of the data streams in a signal that carries data this is.
+    /// Returns the data stream number of the SMPTE ST 337 data that the signal carries.
     Types::UInt8 const* smpte337mDataStreamNumber() const;
     void smpte337mDataStreamNumber(Types::UInt8 const* value);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes ancillary data packets. Visitors get it as a GenericDataEssenceDescriptor.
+/// ANCPacketsDescriptor describes ancillary data packets. Visitors get it as a GenericDataEssenceDescriptor.
 class ANCPacketsDescriptor : public GenericDataEssenceDescriptor {
 public:
     ANCPacketsDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

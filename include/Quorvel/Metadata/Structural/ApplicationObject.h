@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Properties that an application has added for itself.
+/// ApplicationObject holds properties that an application has added for itself.
 class ApplicationObject : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// The class whose properties these go with.
+    /// Returns the class whose properties these go with.
     virtual Types::UniversalLabel const* baseClass() const;
     virtual void baseClass(Types::UniversalLabel const* value);
 

@@ -4,16 +4,16 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Adds an application's properties to a set, which owns it.
+/// ApplicationPlugInObject adds an application's properties to a set, which owns it.
 class ApplicationPlugInObject : public ApplicationObject {
 public:
     ApplicationPlugInObject(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The identity by which referenced objects name this one.
+    /// Returns the identity by which referenced objects name this one.
     Types::UUID const* applicationPlugInInstanceID() const;
     void applicationPlugInInstanceID(Types::UUID const* value);
 
-    /// The scheme of the properties, and the application that they are meant for.
+    /// Returns the scheme of the properties, and the application that they are meant for.
     Types::UniversalLabel const* applicationScheme() const;
     void applicationScheme(Types::UniversalLabel const* value);
     Types::UTF16String const* applicationEnvironmentID() const;

@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A set that an application has added and that other sets refer to.
+/// ApplicationReferencedObject is a set that an application has added and that other sets refer to.
 class ApplicationReferencedObject : public ApplicationObject {
 public:
     ApplicationReferencedObject(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The plug-in object that it belongs to.
+    /// Returns the plug-in object that it belongs to.
     Types::UUID const* linkedApplicationPlugInInstanceID() const;
     void linkedApplicationPlugInInstanceID(Types::UUID const* value);
 

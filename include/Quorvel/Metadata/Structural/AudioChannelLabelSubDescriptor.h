@@ -4,14 +4,14 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Labels one channel, such as the left one.
+/// AudioChannelLabelSubDescriptor labels one channel, such as the left one.
 class AudioChannelLabelSubDescriptor : public MCALabelSubDescriptor {
 public:
     using MCALabelSubDescriptor::MCALabelSubDescriptor;
     AudioChannelLabelSubDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The MCALinkID of the group that the channel belongs to. The setter copies it from the group: throws InvalidState
-    /// when that belongs to another partition, and InvalidValue when it has none.
+    /// Returns the MCALinkID of the group that the channel belongs to. The setter copies it from the group: throws
+    /// InvalidState when that belongs to another partition, and InvalidValue when it has none.
     Types::UUID const* soundfieldGroupLinkID() const;
     void soundfieldGroupLinkID(SoundfieldGroupLabelSubDescriptor const& group);
 

@@ -4,39 +4,40 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes pictures of luma and colour difference samples.
+/// CDCIEssenceDescriptor describes pictures of luma and colour difference samples.
 class CDCIEssenceDescriptor : public GenericPictureEssenceDescriptor {
 public:
     using GenericPictureEssenceDescriptor::GenericPictureEssenceDescriptor;
     CDCIEssenceDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Bits per sample.
+    /// Returns the number of bits of each sample.
     Types::UInt32 const* componentDepth() const;
     void componentDepth(Types::UInt32 const* value);
 
-    /// How many luma samples there are for each colour difference sample.
+    /// Returns how many luma samples there are for each colour difference sample.
     Types::UInt32 const* horizontalSubsampling() const;
     void horizontalSubsampling(Types::UInt32 const* value);
     Types::UInt32 const* verticalSubsampling() const;
     void verticalSubsampling(Types::UInt32 const* value);
 
-    /// Where the colour difference samples lie between the luma samples.
+    /// Returns where the colour difference samples lie: 0 co-sited, 1 horizontal midpoint, 2 three-tap, 3 quincunx, 4
+    /// as in ITU-R BT.601, 5 line-alternating, 6 vertical midpoint, 0xFF unknown.
     Types::UInt8 const* colorSiting() const;
     void colorSiting(Types::UInt8 const* value);
 
-    /// Whether luma comes before colour difference.
+    /// Tells whether luma comes before colour difference.
     Types::Boolean const* reversedByteOrder() const;
     void reversedByteOrder(Types::Boolean const* value);
 
-    /// Bits by which each pixel is filled up.
+    /// Returns the number of bits with which each stored pixel is padded.
     Types::Int16 const* paddingBits() const;
     void paddingBits(Types::Int16 const* value);
 
-    /// Bits per alpha sample.
+    /// Returns the number of bits of each alpha sample.
     Types::UInt32 const* alphaSampleDepth() const;
     void alphaSampleDepth(Types::UInt32 const* value);
 
-    /// The luma samples of black and of white, and the number of colour difference levels.
+    /// Returns the luma samples of black and of white, and the number of colour difference levels.
     Types::UInt32 const* blackRefLevel() const;
     void blackRefLevel(Types::UInt32 const* value);
     Types::UInt32 const* whiteRefLevel() const;

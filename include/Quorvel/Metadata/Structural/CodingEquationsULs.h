@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The equations by which luma and colour difference come from RGB.
+/// This namespace holds the labels of the equations by which luma and colour difference come from RGB.
 namespace Quorvel::Metadata::Structural::CodingEquationsULs {
 
 inline constexpr KLV::ValueLabel<"01.04.01.01.01.02.01.00.00"> itu601;

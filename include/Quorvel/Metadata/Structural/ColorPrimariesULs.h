@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The primaries that the colours of pictures are mixed from.
+/// This namespace holds the labels of the primaries that the colours of pictures are mixed from.
 namespace Quorvel::Metadata::Structural::ColorPrimariesULs {
 
 inline constexpr KLV::ValueLabel<"06.04.01.01.01.03.01.00.00"> st170m;

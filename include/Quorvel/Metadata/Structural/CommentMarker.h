@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// An event with a comment.
+/// CommentMarker is an event with a comment.
 class CommentMarker : public Event {
 public:
     using Event::Event;

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Marks essence in a constrained generic container.
+/// ContainerConstraintsSubDescriptor marks essence in a constrained generic container.
 class ContainerConstraintsSubDescriptor : public SubDescriptor {
 public:
     using SubDescriptor::SubDescriptor;

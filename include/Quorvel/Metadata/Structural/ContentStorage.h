@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Lists all packages, and where in the file their essence is.
+/// ContentStorage lists all packages, and where in the file their essence is.
 class ContentStorage : public TrackableMetadataSet {
 public:
     ContentStorage(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
@@ -14,7 +14,7 @@ public:
     void appendPackage(GenericPackage const* package);
     void removePackage(unsigned int index);
 
-    /// The package with that PackageUID, listed here or not; null when there is none.
+    /// Returns the package with that PackageUID, listed here or not; null when there is none.
     GenericPackage* package(Types::UMID32 const& packageUID) const;
 
     unsigned int essenceContainerDataCount() const;
@@ -22,7 +22,8 @@ public:
     void appendEssenceContainerData(EssenceContainerData const* data);
     void removeEssenceContainerData(unsigned int index);
 
-    /// That of the package with that PackageUID, listed here or not; null when there is none.
+    /// Returns the Essence Container Data set of the package with that PackageUID, listed here or not, or null when
+    /// there is none.
     EssenceContainerData* essenceContainerData(Types::UMID32 const& packageUID) const;
 
     void accept(Metadata::Visitors::MetadataSetVisitor& visitor) const override;

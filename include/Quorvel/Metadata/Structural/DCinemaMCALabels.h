@@ -3,7 +3,7 @@
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Types/Strings.h>
 
-/// The channels and soundfield groups of digital cinema.
+/// This namespace holds the labels of the channels and soundfield groups of digital cinema.
 namespace Quorvel::Metadata::Structural::DCinemaMCALabels {
 
 namespace AudioChannel {
@@ -36,7 +36,7 @@ inline constexpr KLV::ValueLabel<"0d.03.02.02.05.00.00.00.00"> sg1_0Monaural;
 
 } // namespace SoundfieldGroup
 
-/// The registered tag symbol or tag name of a label above; empty for any other.
+/// Returns the registered tag symbol or tag name of a label above; empty for any other.
 Types::UTF16String registeredMCATagSymbol(Types::UniversalLabel const& label);
 Types::UTF16String registeredMCATagName(Types::UniversalLabel const& label);
 

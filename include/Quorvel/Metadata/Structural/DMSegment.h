@@ -4,18 +4,19 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A stretch of a track that descriptive metadata is about.
+/// DMSegment is a stretch of a track that descriptive metadata is about.
 class DMSegment : public CommentMarker {
 public:
     DMSegment(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The TrackIDs of the tracks that it is about; all when there are none. A track without TrackID is not added.
+    /// These properties list the TrackIDs of the tracks that the segment describes. An empty list means all. A track
+    /// without a TrackID is not added.
     unsigned int tracksCount() const;
     Types::UInt32 const* tracks(unsigned int index) const;
     void appendTrack(Track const& track);
     void removeTrack(unsigned int index);
 
-    /// The descriptive metadata itself.
+    /// Returns the descriptive metadata itself.
     MetadataSet* dmFramework() const;
     void dmFramework(MetadataSet const* framework);
 
@@ -23,7 +24,7 @@ public:
     Types::UUID const* descriptiveMetadataPlugInID() const;
     void descriptiveMetadataPlugInID(Types::UUID const* value);
 
-    /// The scheme that it follows, and the application that it is meant for.
+    /// Returns the scheme that it follows, and the application that it is meant for.
     Types::UniversalLabel const* descriptiveMetadataScheme() const;
     void descriptiveMetadataScheme(Types::UniversalLabel const* value);
     Types::UTF16String const* descriptiveMetadataApplicationEnvironmentID() const;

@@ -4,13 +4,13 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Takes descriptive metadata from a track of another package. For visitors it is no SourceClip.
+/// DMSourceClip takes descriptive metadata from a track of another package. For visitors it is no SourceClip.
 class DMSourceClip : public SourceClip {
 public:
     DMSourceClip(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The TrackIDs of the tracks that the metadata is about; all when there are none. A track without TrackID is not
-    /// added.
+    /// These properties list the TrackIDs of the tracks that the clip describes. An empty list means all. A track
+    /// without a TrackID is not added.
     unsigned int tracksCount() const;
     Types::UInt32 const* tracks(unsigned int index) const;
     void appendTracks(Track const& track);

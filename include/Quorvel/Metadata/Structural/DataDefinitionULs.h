@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// What the tracks of a package and their components carry.
+/// This namespace holds the data definitions, which say what a track and its components carry.
 namespace Quorvel::Metadata::Structural::DataDefinitionULs {
 
 inline constexpr KLV::ValueLabel<"01.01.03.02.02.01.00.00.00"> picture;

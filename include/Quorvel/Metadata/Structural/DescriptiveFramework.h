@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// The root of one piece of descriptive metadata. The schemes have the concrete frameworks.
+/// DescriptiveFramework is the root of one piece of descriptive metadata. The schemes have the concrete frameworks.
 class DescriptiveFramework : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// The DescriptiveMetadataPlugInID of the segment that the framework belongs to.
+    /// Returns the DescriptiveMetadataPlugInID of the segment that the framework belongs to.
     Types::UUID const* linkedDescriptivePlugInID() const;
     void linkedDescriptivePlugInID(Types::UUID const* value);
 

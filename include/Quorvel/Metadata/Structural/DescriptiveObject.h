@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A part of a descriptive framework.
+/// DescriptiveObject is a part of a descriptive framework.
 class DescriptiveObject : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// The DescriptiveMetadataPlugInID of the segment that the object belongs to.
+    /// Returns the DescriptiveMetadataPlugInID of the segment that the object belongs to.
     Types::UUID const* linkedDescriptivePlugInID() const;
     void linkedDescriptivePlugInID(Types::UUID const* value);
 

@@ -5,7 +5,7 @@
 
 namespace Quorvel::Metadata::Structural::DistiguishedValue {
 
-/// The source package of a clip that has none.
+/// nullUMID32 is the SourcePackageID of a clip that ends the source reference chain.
 inline constexpr KLV::Constant<Types::UMID32, KLV::Bytes<32>{}> nullUMID32;
 
 } // namespace Quorvel::Metadata::Structural::DistiguishedValue

@@ -4,26 +4,26 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Says which partitions hold the essence of a package.
+/// EssenceContainerData says which partitions hold the essence of a package.
 class EssenceContainerData : public TrackableMetadataSet {
 public:
     EssenceContainerData(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The PackageUID of that package.
+    /// Returns the PackageUID of that package.
     Types::UMID32 const* linkedPackageUID() const;
     void linkedPackageUID(Types::UMID32 const* value);
 
-    /// The package itself; null when the partition does not have it. The setter stores its PackageUID.
+    /// Returns the package itself; null when the partition does not have it. The setter stores its PackageUID.
     GenericPackage* linkedPackage() const;
     void linkedPackage(GenericPackage const* package);
 
-    /// The numbers by which partitions name the essence and its index tables.
+    /// Returns the stream identifiers by which partitions name the essence container and its index table.
     Types::UInt32 const* bodySID() const;
     void bodySID(Types::UInt32 const* value);
     Types::UInt32 const* indexSID() const;
     void indexSID(Types::UInt32 const* value);
 
-    /// Whether index tables stand before the essence or behind it, and whether they leave out edit units.
+    /// Tells whether index tables stand before the essence or behind it, and whether they leave out edit units.
     Types::Boolean const* precedingIndexTable() const;
     void precedingIndexTable(Types::Boolean const* value);
     Types::Boolean const* followingIndexTable() const;
@@ -31,7 +31,7 @@ public:
     Types::Boolean const* isSparse() const;
     void isSparse(Types::Boolean const* value);
 
-    /// Whether the essence stands in one partition only.
+    /// Tells whether the essence stands in one partition only.
     Types::Boolean const* singularPartitionUsage() const;
     void singularPartitionUsage(Types::Boolean const* value);
 

@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Something that happens at a time on an event track.
+/// Event is something that happens at a time on an event track.
 class Event : public Segment {
 public:
     using Segment::Segment;
 
-    /// In edit units of the track.
+    /// Returns where the event starts, in edit units of the track.
     virtual Types::Position const* eventStartPosition() const;
     virtual void eventStartPosition(Types::Position const* value);
 

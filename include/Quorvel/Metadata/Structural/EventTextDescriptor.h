@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes text that is shown at certain times.
+/// EventTextDescriptor describes text that is shown at certain times.
 class EventTextDescriptor : public GenericDataEssenceDescriptor {
 public:
     using GenericDataEssenceDescriptor::GenericDataEssenceDescriptor;

@@ -4,16 +4,16 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A track of events, which may overlap and leave gaps.
+/// EventTrack is a track of events, which may overlap and leave gaps.
 class EventTrack : public Track {
 public:
     EventTrack(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Edit units per second, in which all positions and durations on the track are given.
+    /// Returns the edit rate, in which all positions and durations on the track are given.
     virtual Types::Rational const* eventEditRate() const;
     virtual void eventEditRate(Types::Rational const* value);
 
-    /// How many edit units of the track come before position 0.
+    /// Returns how many edit units of the track come before position 0.
     virtual Types::Position const* eventOrigin() const;
     virtual void eventOrigin(Types::Position const* value);
 

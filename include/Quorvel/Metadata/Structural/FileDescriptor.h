@@ -4,26 +4,26 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes essence that is stored as a file or in one.
+/// FileDescriptor describes essence that is stored as a file or in one.
 class FileDescriptor : public GenericDescriptor {
 public:
     using GenericDescriptor::GenericDescriptor;
     FileDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The TrackID of the track that has the essence. The setter takes it from the track; null, and a track without
-    /// one, removes it.
+    /// Returns the TrackID of the track that has the essence. The setter takes it from the track; null, and a track
+    /// without one, removes it.
     Types::UInt32 const* linkedTrack() const;
     void linkedTrack(Track const* track);
 
-    /// How many units that can be accessed on their own the essence has per second.
+    /// Returns the rate of the essence's smallest accessible units, such as frames or samples, per second.
     Types::Rational const* sampleRate() const;
     void sampleRate(Types::Rational const* value);
 
-    /// In units of the sample rate.
+    /// Returns the duration of the essence container, in units of the sample rate.
     Types::Length const* containerDuration() const;
     void containerDuration(Types::Length const* value);
 
-    /// The kind of container that the essence is in.
+    /// Returns the label of the essence container and its wrapping.
     Types::UniversalLabel const* essenceContainer() const;
     void essenceContainer(Types::UniversalLabel const* value);
 

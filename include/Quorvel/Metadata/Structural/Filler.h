@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A gap on a track. Visitors get it as a StructuralComponent.
+/// Filler is a gap on a track. Visitors get it as a StructuralComponent.
 class Filler : public StructuralComponent {
 public:
     Filler(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes essence that is neither picture nor sound.
+/// GenericDataEssenceDescriptor describes essence that is neither picture nor sound.
 class GenericDataEssenceDescriptor : public FileDescriptor {
 public:
     using FileDescriptor::FileDescriptor;

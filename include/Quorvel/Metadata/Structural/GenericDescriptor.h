@@ -4,18 +4,18 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes the essence of a source package, or the thing that it was made from.
+/// GenericDescriptor describes the essence of a source package, or the thing that it was made from.
 class GenericDescriptor : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// Places to look for the essence, the best one first.
+    /// The locators name places to look for the essence, the best one first.
     unsigned int locatorsCount() const;
     Locator* locator(unsigned int index) const;
     void addLocator(unsigned int index, Locator const* locator);
     void removeLocator(unsigned int index);
 
-    /// Details for which the descriptor itself has no properties.
+    /// The sub-descriptors give details for which the descriptor itself has no properties.
     unsigned int linkedSubDescriptorsCount() const;
     SubDescriptor* linkedSubDescriptor(unsigned int index) const;
     void addLinkedSubDescriptor(unsigned int index, SubDescriptor const* descriptor);

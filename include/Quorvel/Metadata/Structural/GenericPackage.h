@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A material or a source package: tracks that run side by side.
+/// GenericPackage is a material or a source package: tracks that run side by side.
 class GenericPackage : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// The identity by which clips refer to the package.
+    /// Returns the identity by which clips refer to the package.
     virtual Types::UMID32 const* packageUID() const;
     virtual void packageUID(Types::UMID32 const* value);
 
@@ -25,7 +25,7 @@ public:
     void addTrack(unsigned int index, Track const* track);
     void removeTrack(unsigned int index);
 
-    /// The first track of the package with that TrackID, or null. A plain integer is always an index.
+    /// Returns the first track of the package with that TrackID, or null. A plain integer is always an index.
     virtual Track* track(Types::UInt32 const& trackID) const;
 
     void accept(Metadata::Visitors::MetadataSetVisitor& visitor) const override;

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Labels groups that belong together, such as a programme with its commentary.
+/// GroupOfSoundfieldGroupsLabelSubDescriptor labels groups that belong together, such as a programme with its
+/// commentary.
 class GroupOfSoundfieldGroupsLabelSubDescriptor : public MCALabelSubDescriptor {
 public:
     using MCALabelSubDescriptor::MCALabelSubDescriptor;

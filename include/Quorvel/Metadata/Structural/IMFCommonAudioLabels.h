@@ -3,7 +3,8 @@
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Types/Strings.h>
 
-/// The channels, soundfield groups and groups of these that IMF has beside those of digital cinema.
+/// This namespace holds the labels of the channels, soundfield groups and groups of these that IMF has beside those of
+/// digital cinema.
 namespace Quorvel::Metadata::Structural::IMFCommonAudioLabels {
 
 namespace AudioChannel {
@@ -16,7 +17,7 @@ inline constexpr KLV::ValueLabel<"0d.03.02.01.20.05.00.00.00"> leftSurroundTotal
 inline constexpr KLV::ValueLabel<"0d.03.02.01.20.06.00.00.00"> rightSurroundTotal;
 inline constexpr KLV::ValueLabel<"0d.03.02.01.20.07.00.00.00"> surround;
 
-/// The label of channel 1 to 127 of a set of numbered sources; throws InvalidValue for other numbers.
+/// Returns the label of channel 1 to 127 of a set of numbered sources; throws InvalidValue for other numbers.
 Types::UniversalLabel const& numberedSourceChannel(unsigned char chnum);
 
 } // namespace AudioChannel
@@ -46,7 +47,7 @@ inline constexpr KLV::ValueLabel<"0d.03.02.03.20.03.00.00.00"> dialogCentricMix;
 
 } // namespace GroupOfSoundfieldGroups
 
-/// The registered tag symbol or tag name of a label above; empty for any other.
+/// Returns the registered tag symbol or tag name of a label above; empty for any other.
 Types::UTF16String registeredMCATagSymbol(Types::UniversalLabel const& label);
 Types::UTF16String registeredMCATagName(Types::UniversalLabel const& label);
 

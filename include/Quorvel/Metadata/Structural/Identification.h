@@ -5,12 +5,13 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// An application that has written or changed the file. Its properties behave as those of a TrackableMetadataSet.
+/// Identification is an application that has written or changed the file. Its properties behave as those of a
+/// TrackableMetadataSet.
 class Identification : public MetadataSet {
 public:
     Identification(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// By which the sets that the application has changed refer to this one.
+    /// Returns the identifier by which the sets that this application has changed refer to it.
     Types::UUID const* thisGenerationUID() const;
     void thisGenerationUID(Types::UUID const* value);
 
@@ -20,7 +21,7 @@ public:
     void productName(Types::UTF16String const* value);
     Types::ProductVersion const* productVersion() const;
     void productVersion(Types::ProductVersion const* value);
-    /// The same for people to read.
+    /// Returns the product's version as a text for people to read.
     Types::UTF16String const* versionString() const;
     void versionString(Types::UTF16String const* value);
     Types::UUID const* productUID() const;
@@ -29,10 +30,10 @@ public:
     Types::Timestamp const* modifiedDate() const;
     void modifiedDate(Types::Timestamp const* value);
 
-    /// Of the library that the application has written the file with.
+    /// Returns the version of the library with which the application has written the file.
     Types::ProductVersion const* toolkitVersion() const;
     void toolkitVersion(Types::ProductVersion const* value);
-    /// The system that the application ran on.
+    /// Returns the system that the application ran on.
     Types::UTF16String const* platform() const;
     void platform(Types::UTF16String const* value);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes a file of another format.
+/// ImportDescriptor describes a file of another format.
 class ImportDescriptor : public PhysicalDescriptor {
 public:
     using PhysicalDescriptor::PhysicalDescriptor;

@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The labels of the properties of index table segments.
+/// This namespace holds the labels of the properties of index table segments.
 namespace Quorvel::Metadata::Structural::IndexTablesULs {
 
 inline constexpr KLV::PropertyLabel<"05.05.30.04.06.00.00.00.00"> indexEditRate;

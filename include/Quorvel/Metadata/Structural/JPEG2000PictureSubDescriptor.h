@@ -4,17 +4,17 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Adds the parameters of JPEG 2000 pictures, as in the main header of their code streams.
+/// JPEG2000PictureSubDescriptor adds the parameters of JPEG 2000 pictures, as in the main header of their code streams.
 class JPEG2000PictureSubDescriptor : public SubDescriptor {
 public:
     using SubDescriptor::SubDescriptor;
     JPEG2000PictureSubDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The capabilities that a decoder needs.
+    /// Returns the capabilities that a decoder needs.
     Types::UInt16 const* rsiz() const;
     void rsiz(Types::UInt16 const* value);
 
-    /// The size of the reference grid, and where on it the picture begins.
+    /// Returns the size of the reference grid, and where on it the picture begins.
     Types::UInt32 const* xsiz() const;
     void xsiz(Types::UInt32 const* value);
     Types::UInt32 const* ysiz() const;
@@ -24,7 +24,7 @@ public:
     Types::UInt32 const* yOsiz() const;
     void yOsiz(Types::UInt32 const* value);
 
-    /// The size of a tile, and where the first one begins.
+    /// Returns the size of a tile, and where the first one begins.
     Types::UInt32 const* xTsiz() const;
     void xTsiz(Types::UInt32 const* value);
     Types::UInt32 const* yTsiz() const;
@@ -34,7 +34,7 @@ public:
     Types::UInt32 const* yTOsiz() const;
     void yTOsiz(Types::UInt32 const* value);
 
-    /// The number of components. Nobody checks that the list below has as many.
+    /// Returns the number of components. The library does not check that the component list has as many.
     Types::UInt16 const* csiz() const;
     void csiz(Types::UInt16 const* value);
     unsigned int j2KPictureComponentCount() const;
@@ -47,7 +47,7 @@ public:
     Types::J2KQuantisationDefault const* quantisationDefault() const;
     void quantisationDefault(Types::J2KQuantisationDefault const* value);
 
-    /// What the components are.
+    /// Returns what the components are.
     Types::RGBALayout const* j2cLayout() const;
     void j2cLayout(Types::RGBALayout const* value);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Says where essence outside the file can be found.
+/// Locator says where essence outside the file can be found.
 class Locator : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;

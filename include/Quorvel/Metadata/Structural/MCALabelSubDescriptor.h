@@ -4,34 +4,34 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// What the labels of multichannel audio have in common.
+/// MCALabelSubDescriptor is what the labels of multichannel audio have in common.
 class MCALabelSubDescriptor : public SubDescriptor {
 public:
     using SubDescriptor::SubDescriptor;
 
-    /// What kind of channel or group this is.
+    /// Returns the label that says which kind of channel or group this is.
     Types::UniversalLabel const* mcaLabelDictionaryID() const;
     void mcaLabelDictionaryID(Types::UniversalLabel const* value);
 
-    /// The identity of this label, by which others refer to it.
+    /// Returns the identity of this label, by which others refer to it.
     Types::UUID const* mcaLinkID() const;
     void mcaLinkID(Types::UUID const* value);
 
-    /// The registered symbol and name for the kind.
+    /// Returns the registered symbol and name for the kind.
     Types::UTF16String const* mcaTagSymbol() const;
     void mcaTagSymbol(Types::UTF16String const* value);
     Types::UTF16String const* mcaTagName() const;
     void mcaTagName(Types::UTF16String const* value);
 
-    /// Which channel of the essence the label is for, from 1 on.
+    /// Returns which channel of the essence the label is for, from 1 on.
     Types::UInt32 const* mcaChannelID() const;
     void mcaChannelID(Types::UInt32 const* value);
 
-    /// A language tag as of RFC 5646.
+    /// Returns a language tag as of RFC 5646.
     Types::ISO8String const* rfc5646SpokenLanguage() const;
     void rfc5646SpokenLanguage(Types::ISO8String const* value);
 
-    /// What the sound belongs to.
+    /// These properties name the work that the sound belongs to.
     Types::UTF16String const* mcaTitle() const;
     void mcaTitle(Types::UTF16String const* value);
     Types::UTF16String const* mcaTitleVersion() const;
@@ -45,7 +45,7 @@ public:
     Types::UTF16String const* mcaPartitionNumber() const;
     void mcaPartitionNumber(Types::UTF16String const* value);
 
-    /// What is to be heard.
+    /// These properties tell what kind of content is to be heard.
     Types::UTF16String const* mcaAudioContentKind() const;
     void mcaAudioContentKind(Types::UTF16String const* value);
     Types::UTF16String const* mcaAudioElementKind() const;

@@ -3,7 +3,7 @@
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Types/Strings.h>
 
-/// The labels of the properties by which sub-descriptors label channels and groups of channels.
+/// This namespace holds the labels of the properties by which sub-descriptors label channels and groups of channels.
 namespace Quorvel::Metadata::Structural::MCALabels {
 
 inline constexpr KLV::PropertyLabel<"0e.01.03.07.01.01.00.00.00"> mcaLabelDictionaryID;
@@ -27,7 +27,8 @@ inline constexpr KLV::PropertyLabel<"0e.01.03.07.01.04.00.00.00"> groupOfSoundfi
 
 namespace Quorvel::Metadata::Structural {
 
-/// The registered tag symbol or tag name of a channel or group of digital cinema or IMF; empty for any other label.
+/// Returns the registered tag symbol or tag name of a channel or group of digital cinema or IMF; empty for any other
+/// label.
 Types::UTF16String registeredMCATagSymbol(Types::UniversalLabel const& label);
 Types::UTF16String registeredMCATagName(Types::UniversalLabel const& label);
 

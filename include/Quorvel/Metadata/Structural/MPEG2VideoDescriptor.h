@@ -4,44 +4,44 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes MPEG-2 video.
+/// MPEG2VideoDescriptor describes MPEG-2 video.
 class MPEG2VideoDescriptor : public CDCIEssenceDescriptor {
 public:
     MPEG2VideoDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Whether the essence is a single MPEG sequence.
+    /// Tells whether the essence is a single MPEG sequence.
     Types::Boolean const* singleSequence() const;
     void singleSequence(Types::Boolean const* value);
 
-    /// Whether there are always as many B pictures between the others.
+    /// Tells whether the number of B pictures between two I or P pictures is constant.
     Types::Boolean const* constantBFrames() const;
     void constantBFrames(Types::Boolean const* value);
 
-    /// 0 unknown, 1 progressive, 2 interlaced, 3 mixed.
+    /// Returns the scanning of the coded content: 0 unknown, 1 progressive, 2 interlaced, 3 mixed.
     Types::UInt8 const* codedContentType() const;
     void codedContentType(Types::UInt8 const* value);
 
     Types::Boolean const* lowDelay() const;
     void lowDelay(Types::Boolean const* value);
 
-    /// Whether every group of pictures can be decoded without the one before, and whether they all have the same
+    /// Tells whether every group of pictures can be decoded without the one before, and whether they all have the same
     /// structure.
     Types::Boolean const* closedGOP() const;
     void closedGOP(Types::Boolean const* value);
     Types::Boolean const* identicalGOP() const;
     void identicalGOP(Types::Boolean const* value);
 
-    /// The longest group of pictures, and the most B pictures between two others.
+    /// Returns the longest group of pictures, and the most B pictures between two others.
     Types::UInt16 const* maxGOP() const;
     void maxGOP(Types::UInt16 const* value);
     Types::UInt16 const* bPictureCount() const;
     void bPictureCount(Types::UInt16 const* value);
 
-    /// The highest one, in bits per second.
+    /// Returns the highest bit rate, in bits per second.
     Types::UInt32 const* bitRate() const;
     void bitRate(Types::UInt32 const* value);
 
-    /// As in the sequence extension.
+    /// Returns the profile_and_level_indication of the sequence extension.
     Types::UInt8 const* profileAndLevel() const;
     void profileAndLevel(Types::UInt8 const* value);
 

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Adds the parameters of MPEG-4 video; as those of MPEG2VideoDescriptor, with video object planes for pictures.
+/// MPEG4VisualSubDescriptor adds the parameters of MPEG-4 visual. They mean what those of MPEG2VideoDescriptor do, with
+/// video object planes in place of pictures.
 class MPEG4VisualSubDescriptor : public SubDescriptor {
 public:
     MPEG4VisualSubDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes MPEG sound.
+/// MPEGAudioDescriptor describes MPEG sound.
 class MPEGAudioDescriptor : public GenericSoundEssenceDescriptor {
 public:
     MPEGAudioDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// The timeline that the file plays: its clips say which part of which source package comes when.
+/// MaterialPackage is the timeline that the file plays: its clips say which part of which source package comes when.
 class MaterialPackage : public GenericPackage {
 public:
     MaterialPackage(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The part of the timeline to play, when it is not all.
+    /// Returns the part of the timeline to play, when it is not all.
     PackageMarkerObject* packageMarker() const;
     void packageMarker(PackageMarkerObject const* marker);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes essence with many tracks, by one descriptor for each.
+/// MultipleDescriptor describes essence with many tracks, by one descriptor for each.
 class MultipleDescriptor : public FileDescriptor {
 public:
     MultipleDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

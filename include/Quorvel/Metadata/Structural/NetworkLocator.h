@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A place that programs can open.
+/// NetworkLocator holds the URL at which external essence can be found.
 class NetworkLocator : public Locator {
 public:
     NetworkLocator(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Marks the part of a material package that is meant to be played.
+/// PackageMarkerObject marks the part of a material package that is meant to be played.
 class PackageMarkerObject : public TrackableMetadataSet {
 public:
     PackageMarkerObject(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The track in whose edit units the marks are given.
+    /// Returns the track in whose edit units the marks are given.
     virtual Types::UInt32 const* timebaseReferenceTrackID() const;
     virtual void timebaseReferenceTrackID(Types::UInt32 const* value);
 

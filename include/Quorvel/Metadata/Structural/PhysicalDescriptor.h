@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes where the essence was before it came into a file.
+/// PhysicalDescriptor describes where the essence was before it came into a file.
 class PhysicalDescriptor : public GenericDescriptor {
 public:
     using GenericDescriptor::GenericDescriptor;

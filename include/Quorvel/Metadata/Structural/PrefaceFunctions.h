@@ -16,13 +16,13 @@ namespace Quorvel::Metadata::Structural {
 
 class Preface;
 
-// All throw NotFound for header metadata without a preface.
+// All of these functions throw NotFound for header metadata without a Preface.
 
-/// The first set with the key of a preface; null when it is of another class.
+/// Returns the first set with the key of a preface; null when it is of another class.
 Preface* findPreface(PartitionMetadata const& metadata);
-/// Null when the preface does not say.
+/// Returns the label of the operational pattern, or null when the Preface has none.
 Types::UniversalLabel const* operationalPattern(PartitionMetadata const& metadata);
-/// Copies of the preface's labels.
+/// Returns a copy of the Preface's list of essence container labels.
 std::unique_ptr<Types::Batch> essenceContainers(PartitionMetadata const& metadata);
 
 } // namespace Quorvel::Metadata::Structural

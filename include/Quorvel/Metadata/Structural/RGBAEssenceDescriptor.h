@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes pictures of red, green and blue samples, or of a palette's.
+/// RGBAEssenceDescriptor describes pictures of red, green and blue samples, or of a palette's.
 class RGBAEssenceDescriptor : public GenericPictureEssenceDescriptor {
 public:
     RGBAEssenceDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The range of the samples.
+    /// Returns the range of the samples.
     Types::UInt32 const* componentMaxRef() const;
     void componentMaxRef(Types::UInt32 const* value);
     Types::UInt32 const* componentMinRef() const;
@@ -22,7 +22,7 @@ public:
     Types::Orientation const* scanningDirection() const;
     void scanningDirection(Types::Orientation const* value);
 
-    /// The components of a pixel in the order in which they are stored, and those of a palette entry.
+    /// Returns the components of a pixel in the order in which they are stored, and those of a palette entry.
     Types::RGBALayout const* pixelLayout() const;
     void pixelLayout(Types::RGBALayout const* value);
     Types::RGBALayout const* paletteLayout() const;

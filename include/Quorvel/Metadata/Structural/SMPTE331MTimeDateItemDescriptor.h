@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes the time and date stamps of a content package.
+/// SMPTE331MTimeDateItemDescriptor describes the time and date stamps of a content package.
 class SMPTE331MTimeDateItemDescriptor : public FileDescriptor {
 public:
     SMPTE331MTimeDateItemDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
@@ -14,7 +14,7 @@ public:
     Types::Boolean const* dateTimeDropFrame() const;
     void dateTimeDropFrame(Types::Boolean const* value);
 
-    /// Whether they are part of other essence.
+    /// Tells whether the stamps are embedded in other essence.
     Types::Boolean const* dateTimeEmbeded() const;
     void dateTimeEmbeded(Types::Boolean const* value);
 

@@ -4,13 +4,13 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes subtitles in EBU STL form.
+/// STLDescriptor describes subtitles in EBU STL form.
 class STLDescriptor : public EventTextDescriptor {
 public:
     using EventTextDescriptor::EventTextDescriptor;
     STLDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The timecode from which the times in the subtitles count.
+    /// Returns the timecode from which the times in the subtitles count.
     Types::Position const* stlReferencePointTimecode() const;
     void stlReferencePointTimecode(Types::Position const* value);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Adds the number and the language of a line of EBU STL subtitles.
+/// STLSubDescriptor adds the number and the language of a line of EBU STL subtitles.
 class STLSubDescriptor : public SubDescriptor {
 public:
     using SubDescriptor::SubDescriptor;

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A component that can stand on its own.
+/// Segment is a component that can stand on its own.
 class Segment : public StructuralComponent {
 public:
     using StructuralComponent::StructuralComponent;

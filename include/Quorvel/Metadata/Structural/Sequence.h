@@ -4,12 +4,13 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// The components of a track, one after the other. For visitors it is no StructuralComponent.
+/// Sequence lists the components of a track, one after the other. Visitors do not get it as a StructuralComponent.
 class Sequence : public TrackableMetadataSet {
 public:
     Sequence(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// As in StructuralComponent. The owner of the sequence sees to it that they agree with its components.
+    /// These properties mean what they do in StructuralComponent. The owner of the sequence sees to it that they agree
+    /// with its components.
     Types::UniversalLabel const* dataDefinition() const;
     void dataDefinition(Types::UniversalLabel const* value);
     Types::Length const* duration() const;

@@ -1,7 +1,7 @@
 #pragma once
 
-/// Every structural set class that visitors know, with the class whose operation a visitor falls back on: the base
-/// class, but for clips of descriptive metadata, which never count as source clips.
+/// QUORVEL_STRUCTURAL_SETS lists every structural set class that visitors know, with the class whose operation a
+/// visitor falls back on: the base class, but for clips of descriptive metadata, which never count as source clips.
 #define QUORVEL_STRUCTURAL_SETS(X)                                                                                     \
     X(TrackableMetadataSet, MetadataSet)                                                                               \
     X(Preface, TrackableMetadataSet)                                                                                   \

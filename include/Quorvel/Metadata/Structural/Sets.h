@@ -1,6 +1,6 @@
 #pragma once
 
-// Every structural set class.
+// This header includes every structural set class.
 #include <Quorvel/Metadata/Structural/AACSubDescriptor.h>
 #include <Quorvel/Metadata/Structural/AES3AudioEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/ANCPacketsDescriptor.h>

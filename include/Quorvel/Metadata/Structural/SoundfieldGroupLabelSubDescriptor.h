@@ -4,14 +4,14 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Labels channels that are heard together, such as 5.1.
+/// SoundfieldGroupLabelSubDescriptor labels channels that are heard together, such as 5.1.
 class SoundfieldGroupLabelSubDescriptor : public MCALabelSubDescriptor {
 public:
     using MCALabelSubDescriptor::MCALabelSubDescriptor;
     SoundfieldGroupLabelSubDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The MCALinkIDs of the groups that this one belongs to. They are copied from the groups: throws InvalidState when
-    /// a group belongs to another partition, and InvalidValue when it has none.
+    /// These properties list the MCALinkIDs of the groups that this one belongs to. They are copied from the groups:
+    /// throws InvalidState when a group belongs to another partition, and InvalidValue when it has none.
     unsigned int groupOfSoundfieldGroupsLinkIDCount() const;
     Types::UUID const* groupOfSoundfieldGroupsLinkID(unsigned int index) const;
     void addGroupOfSoundfieldGroupsLinkID(unsigned int index, GroupOfSoundfieldGroupsLabelSubDescriptor const& group);

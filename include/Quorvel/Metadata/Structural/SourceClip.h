@@ -4,18 +4,18 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Plays a part of a track of another package.
+/// SourceClip plays a part of a track of another package.
 class SourceClip : public SourceReference {
 public:
     using SourceReference::SourceReference;
     SourceClip(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Where the part begins, in edit units of this track.
+    /// Returns where the part begins, in edit units of this track.
     Types::Position const* startPosition() const;
     void startPosition(Types::Position const* value);
 
-    /// The package that the clip refers to; null when there is none or the partition does not have it. The setter
-    /// stores its PackageUID, and for null the UMID of all zeros.
+    /// Returns the package that the clip refers to; null when there is none or the partition does not have it. The
+    /// setter stores its PackageUID, and for null the UMID of all zeros.
     GenericPackage* sourcePackage() const;
     void sourcePackage(GenericPackage const* package);
 

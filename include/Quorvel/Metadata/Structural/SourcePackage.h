@@ -4,12 +4,13 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Essence in this file or elsewhere, or what it was made from, such as a tape.
+/// SourcePackage describes essence in this file or elsewhere, or what the essence was made from, such as a tape.
 class SourcePackage : public GenericPackage {
 public:
     SourcePackage(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Describes the essence of the package; often a MultipleDescriptor with one descriptor for each track.
+    /// Returns the descriptor of the package's essence, which is often a MultipleDescriptor with one descriptor for
+    /// each track.
     GenericDescriptor* descriptor() const;
     void descriptor(GenericDescriptor const* descriptor);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A track without time: what is on it holds for the whole package.
+/// StaticTrack is a track without time: what is on it holds for the whole package.
 class StaticTrack : public Track {
 public:
     StaticTrack(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

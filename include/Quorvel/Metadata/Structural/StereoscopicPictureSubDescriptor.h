@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Marks pictures that come in pairs, for the left and the right eye.
+/// StereoscopicPictureSubDescriptor marks pictures that come in pairs, for the left and the right eye.
 class StereoscopicPictureSubDescriptor : public SubDescriptor {
 public:
     using SubDescriptor::SubDescriptor;

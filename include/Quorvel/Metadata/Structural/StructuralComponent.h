@@ -4,16 +4,16 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A stretch of a track.
+/// StructuralComponent is a stretch of a track.
 class StructuralComponent : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// The kind of the track, such as picture, sound or timecode.
+    /// Returns the kind of the track, such as picture, sound or timecode.
     virtual Types::UniversalLabel const* dataDefinition() const;
     virtual void dataDefinition(Types::UniversalLabel const* value);
 
-    /// In edit units of the track; -1 when it is not known.
+    /// Returns the duration in edit units of the track, or -1 when it is not known.
     virtual Types::Length const* duration() const;
     virtual void duration(Types::Length const* value);
 

@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The keys of the structural set classes of SMPTE ST 377-1 and the standards around it.
+/// This namespace holds the keys of the structural set classes of SMPTE ST 377-1 and the standards around it.
 namespace Quorvel::Metadata::Structural::StructuralMetadataKeys {
 
 inline constexpr KLV::SetKey<"53.01.01.0d.01.01.01.01.01.09.00"> fillerObject;

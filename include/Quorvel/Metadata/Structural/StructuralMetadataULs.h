@@ -2,10 +2,11 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The labels of the properties of the structural set classes, each under the class that brings it in.
+/// This namespace holds the labels of the properties of the structural set classes, each under the class that brings it
+/// in.
 namespace Quorvel::Metadata::Structural::StructuralMetadataULs {
 
-/// Sixteen zero bytes: no label.
+/// Sixteen zero bytes stand for no label.
 inline constexpr KLV::Constant<Types::UniversalLabel, KLV::Bytes<16>{}> null;
 
 // Any set

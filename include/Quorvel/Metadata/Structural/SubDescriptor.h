@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Adds to a descriptor what that has no properties for. It is no descriptor itself.
+/// SubDescriptor adds details for which a descriptor has no properties. It is no descriptor itself.
 class SubDescriptor : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes a tape.
+/// TapeDescriptor describes a tape.
 class TapeDescriptor : public PhysicalDescriptor {
 public:
     using PhysicalDescriptor::PhysicalDescriptor;

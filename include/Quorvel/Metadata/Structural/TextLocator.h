@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A place that only people can find, such as a shelf.
+/// TextLocator names in words a place that only people can find, such as a shelf.
 class TextLocator : public Locator {
 public:
     TextLocator(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

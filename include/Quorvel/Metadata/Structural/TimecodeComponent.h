@@ -4,16 +4,16 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// The timecode that runs along a package.
+/// TimecodeComponent is the timecode that runs along a package.
 class TimecodeComponent : public StructuralComponent {
 public:
     TimecodeComponent(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The nearest whole number of frames per second.
+    /// Returns the nearest whole number of frames per second.
     Types::UInt16 const* roundedTimecodeBase() const;
     void roundedTimecodeBase(Types::UInt16 const* value);
 
-    /// The timecode at position 0, as a count of frames.
+    /// Returns the timecode at position 0, as a count of frames.
     Types::Position const* startTimecode() const;
     void startTimecode(Types::Position const* value);
 

@@ -4,7 +4,7 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes subtitles and the like as XML documents.
+/// TimedTextDescriptor describes subtitles and the like as XML documents.
 class TimedTextDescriptor : public GenericDataEssenceDescriptor {
 public:
     using GenericDataEssenceDescriptor::GenericDataEssenceDescriptor;
@@ -14,7 +14,7 @@ public:
     Types::UUID const* resourceID() const;
     void resourceID(Types::UUID const* value);
 
-    /// The character encoding of the document, such as UTF-8, and its XML namespace.
+    /// Returns the character encoding of the document, such as UTF-8, and its XML namespace.
     Types::UTF16String const* ucsEncoding() const;
     void ucsEncoding(Types::UTF16String const* value);
     Types::UTF16String const* namespaceURI() const;

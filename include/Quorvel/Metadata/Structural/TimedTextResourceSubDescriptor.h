@@ -4,20 +4,20 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A font or an image that a timed text document needs.
+/// TimedTextResourceSubDescriptor is a font or an image that a timed text document needs.
 class TimedTextResourceSubDescriptor : public SubDescriptor {
 public:
     using SubDescriptor::SubDescriptor;
     TimedTextResourceSubDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// By which the document refers to it.
+    /// Returns the identifier by which the document refers to the resource.
     Types::UUID const* ancillaryResourceID() const;
     void ancillaryResourceID(Types::UUID const* value);
 
     Types::UTF16String const* mimeMediaType() const;
     void mimeMediaType(Types::UTF16String const* value);
 
-    /// The number of the partitions that hold it.
+    /// Returns the BodySID of the generic stream that holds the resource.
     Types::UInt32 const* bodySID() const;
     void bodySID(Types::UInt32 const* value);
 

@@ -4,16 +4,16 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A track whose components follow each other without gaps.
+/// TimelineTrack is a track whose components follow each other without gaps.
 class TimelineTrack : public Track {
 public:
     TimelineTrack(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Edit units per second, in which all positions and durations on the track are given.
+    /// Returns the edit rate, in which all positions and durations on the track are given.
     virtual Types::Rational const* editRate() const;
     virtual void editRate(Types::Rational const* value);
 
-    /// How many edit units of the essence come before position 0.
+    /// Returns how many edit units of the essence come before position 0.
     virtual Types::Position const* origin() const;
     virtual void origin(Types::Position const* value);
 

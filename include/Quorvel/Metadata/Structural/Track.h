@@ -4,17 +4,17 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A track of a package: its identity, its name and the sequence that it owns.
+/// Track is a track of a package: its identity, its name and the sequence that it owns.
 class Track : public TrackableMetadataSet {
 public:
     using TrackableMetadataSet::TrackableMetadataSet;
 
-    /// Unique within the package.
+    /// Returns the TrackID, which is unique within the package.
     virtual Types::UInt32 const* trackID() const;
     virtual void trackID(Types::UInt32 const* value);
 
-    /// Ties the track of a source package to the essence elements in the file: the last four bytes of their keys.
-    /// Otherwise 0.
+    /// Returns the TrackNumber. It ties the track of a source package to its essence elements, whose keys end in these
+    /// four bytes. Other tracks have 0.
     virtual Types::UInt32 const* trackNumber() const;
     virtual void trackNumber(Types::UInt32 const* value);
 

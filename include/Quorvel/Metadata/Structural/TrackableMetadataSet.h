@@ -22,7 +22,7 @@ class TrackableMetadataSet : public MetadataSet {
 public:
     using MetadataSet::MetadataSet;
 
-    /// The entry of the application that has last changed this set.
+    /// Returns the Identification of the application that has last changed this set.
     virtual Identification* generation() const;
     void generation(Identification const* identification);
 

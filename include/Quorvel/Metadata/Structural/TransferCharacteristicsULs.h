@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The transfer characteristics of pictures, which their descriptors call captureGamma.
+/// This namespace holds the transfer characteristics of pictures, which their descriptors call captureGamma.
 namespace Quorvel::Metadata::Structural::TransferCharacteristicsULs {
 
 inline constexpr KLV::ValueLabel<"01.04.01.01.01.01.01.00.00"> itu470_pal;

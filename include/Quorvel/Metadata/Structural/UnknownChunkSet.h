@@ -4,12 +4,12 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// A chunk of a broadcast wave file for which no property exists.
+/// UnknownChunkSet is a chunk of a broadcast wave file for which no property exists.
 class UnknownChunkSet : public TrackableMetadataSet {
 public:
     UnknownChunkSet(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// The four characters that name the chunk.
+    /// Returns the four characters that name the chunk.
     Types::UInt32 const* chunkID() const;
     void chunkID(Types::UInt32 const* value);
     Types::UInt32 const* chunkLength() const;

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes lines of the vertical blanking interval. Visitors get it as a GenericDataEssenceDescriptor.
+/// VBIDataDescriptor describes lines of the vertical blanking interval. Visitors get it as a
+/// GenericDataEssenceDescriptor.
 class VBIDataDescriptor : public GenericDataEssenceDescriptor {
 public:
     VBIDataDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);

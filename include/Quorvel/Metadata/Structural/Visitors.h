@@ -5,8 +5,8 @@
 
 namespace Quorvel::Metadata::Structural::Visitors {
 
-/// Does something for each structural set class, and for sets of all other classes. A visitor that overrides only some
-/// of the operations of one of the classes below also needs a using-declaration for the others.
+/// MetadataSetVisitor does something for each structural set class, and for sets of all other classes. A visitor that
+/// overrides only some of the operations of one of the classes below also needs a using-declaration for the others.
 class MetadataSetVisitor : public Metadata::Visitors::MetadataSetVisitor {
 public:
     using Metadata::Visitors::MetadataSetVisitor::visit;
@@ -15,7 +15,7 @@ public:
 #undef X
 };
 
-/// The same for sets that the visitor may change.
+/// NonConstMetadataSetVisitor visits sets that it may change.
 class NonConstMetadataSetVisitor : public Metadata::Visitors::NonConstMetadataSetVisitor {
 public:
     using Metadata::Visitors::NonConstMetadataSetVisitor::visit;
@@ -24,7 +24,8 @@ public:
 #undef X
 };
 
-/// Hands each set on to the operation for its base class, so that an override also gets the sets of derived classes.
+/// NonConstDelegateMetadataSetVisitor hands each set on to the operation for its base class, so that an override also
+/// gets the sets of derived classes.
 class NonConstDelegateMetadataSetVisitor : public NonConstMetadataSetVisitor {
 public:
     void visit(MetadataSet&) override {}
@@ -33,7 +34,8 @@ public:
 #undef X
 };
 
-/// The set as a T, or null when it is of another class: `set.accept(visitor); visitor.get()`.
+/// GetMetadataSetVisitor gives the set as a T, or null when it is of another class: `set.accept(visitor);
+/// visitor.get()`.
 template <typename T>
 class GetMetadataSetVisitor : public NonConstDelegateMetadataSetVisitor {
 public:

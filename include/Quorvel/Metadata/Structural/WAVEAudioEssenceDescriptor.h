@@ -4,30 +4,30 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes uncompressed sound as in wave files.
+/// WAVEAudioEssenceDescriptor describes uncompressed sound as in wave files.
 class WAVEAudioEssenceDescriptor : public GenericSoundEssenceDescriptor {
 public:
     using GenericSoundEssenceDescriptor::GenericSoundEssenceDescriptor;
     WAVEAudioEssenceDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Bytes for one sample of all channels.
+    /// Returns the number of bytes that one sample of all channels takes.
     Types::UInt16 const* blockAlign() const;
     void blockAlign(Types::UInt16 const* value);
 
-    /// At which frame of the sequence of sample counts the essence begins, where frames have different numbers of
-    /// samples.
+    /// Returns at which frame of the sequence of sample counts the essence begins, where frames have different numbers
+    /// of samples.
     Types::UInt8 const* sequenceOffset() const;
     void sequenceOffset(Types::UInt8 const* value);
 
-    /// Bytes per second.
+    /// Returns the average number of bytes per second.
     Types::UInt32 const* avgBps() const;
     void avgBps(Types::UInt32 const* value);
 
-    /// What each channel carries.
+    /// Returns the label that says what each channel carries.
     Types::UniversalLabel const* channelAssignment() const;
     void channelAssignment(Types::UniversalLabel const* value);
 
-    /// The peak envelope, as in the levl chunk of broadcast wave files.
+    /// These properties hold the peak envelope, as the levl chunk of a broadcast wave file does.
     Types::UInt32 const* peakEnvelopeVersion() const;
     void peakEnvelopeVersion(Types::UInt32 const* value);
     Types::UInt32 const* peakEnvelopeFormat() const;

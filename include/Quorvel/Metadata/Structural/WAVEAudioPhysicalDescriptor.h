@@ -4,16 +4,16 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// Describes a broadcast wave file by the texts that it had beside the sound.
+/// WAVEAudioPhysicalDescriptor describes a broadcast wave file by the texts that it had beside the sound.
 class WAVEAudioPhysicalDescriptor : public ImportDescriptor {
 public:
     WAVEAudioPhysicalDescriptor(MetaMetadata::MetaMetadataSet const* metaMetadataSet, MetadataSetOwner* owner);
 
-    /// Each step of coding that the sound went through, a line each.
+    /// Returns the coding history, with a line for each step of coding that the sound went through.
     Types::UTF16String const* codingHistory() const;
     void codingHistory(Types::UTF16String const* value);
 
-    /// From the quality chunk.
+    /// These properties come from the qlty chunk.
     Types::UInt32 const* fileSecurityReport() const;
     void fileSecurityReport(Types::UInt32 const* value);
     Types::UInt32 const* fileSecurityWave() const;
@@ -33,7 +33,7 @@ public:
     Types::UTF16String const* cueSheet() const;
     void cueSheet(Types::UTF16String const* value);
 
-    /// The chunks for which there is no property.
+    /// These sets keep the chunks for which there is no property.
     unsigned int unknownBWFChunksCount() const;
     UnknownChunkSet* unknownBWFChunk(unsigned int index) const;
     void addUnknownBWFChunk(unsigned int index, UnknownChunkSet const* chunk);

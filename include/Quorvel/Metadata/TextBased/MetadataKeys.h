@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The keys of the sets that carry text documents (SMPTE RP 2057).
+/// This namespace holds the keys of the sets that carry text documents (SMPTE RP 2057).
 namespace Quorvel::Metadata::TextBased::MetadataKeys {
 
 inline constexpr KLV::SetKey<"53.01.01.0d.01.04.01.04.01.01.00"> textBasedDMFramework;

@@ -2,7 +2,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// The labels of the properties of sets that carry text documents.
+/// This namespace holds the labels of the properties of sets that carry text documents.
 namespace Quorvel::Metadata::TextBased::MetadataULs {
 
 inline constexpr KLV::PropertyLabel<"0d.06.01.01.04.05.41.01.00"> textBasedObject;

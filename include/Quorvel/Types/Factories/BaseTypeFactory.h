@@ -4,10 +4,10 @@
 
 #include <array>
 
-/// What makes new values.
+/// This namespace holds the factories of values.
 namespace Quorvel::Types::Factories {
 
-/// Reads values whose type is known only by its identifier.
+/// BaseTypeFactory reads values whose type is known only by its identifier.
 class BaseTypeFactory {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -15,10 +15,10 @@ public:
     using SimpleFactory = std::unique_ptr<SimpleDataType> (*)(KLV::Value& value);
     using CollectionFactory = std::unique_ptr<Collection> (*)(KLV::Value& value, Identifiers::Identifier elementType);
 
-    /// The one that the library uses. Register with it before other threads do anything with the library.
+    /// Returns the factory that the library uses. Register with it before other threads do anything with the library.
     static BaseTypeFactory& instance();
 
-    /// Knows the value classes of the library.
+    /// A new factory knows the value classes of the library.
     BaseTypeFactory();
 
     /// Throws NoFactory for a type that nothing is registered for, and what the value's class throws.
@@ -26,7 +26,7 @@ public:
     std::unique_ptr<Collection> create(
         KLV::Value& value, Identifiers::Identifier collectionType, Identifiers::Identifier elementType) const;
 
-    /// Replaces what was registered for the type. False only for a number that names no type.
+    /// Replaces what was registered for the type. Returns false only for a number that names no type.
     bool registerFactory(Identifiers::Identifier type, SimpleFactory factory);
     bool registerCollectionFactory(Identifiers::Identifier type, CollectionFactory factory);
     bool simpleDataTypeFactoryIsRegistered(Identifiers::Identifier type) const;

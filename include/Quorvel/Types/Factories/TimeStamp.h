@@ -4,7 +4,8 @@
 
 namespace Quorvel::Types::Factories::TimeStamp {
 
-/// Now in UTC, in whole seconds; 2003-01-01 01:00:00 while the environment variable deterministic_uids is "true".
+/// Returns the present time in UTC, in whole seconds. While the environment variable deterministic_uids is "true", it
+/// returns 2003-01-01 01:00:00.
 Timestamp getCurrentDate();
 
 } // namespace Quorvel::Types::Factories::TimeStamp

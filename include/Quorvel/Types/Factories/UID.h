@@ -3,11 +3,12 @@
 #include <Quorvel/Types/UMID.h>
 #include <Quorvel/Types/UUID.h>
 
-/// New identifiers, made of the time, the hardware address of the machine and random bytes. While the environment
-/// variable deterministic_uids is "true" they are only numbered, so that the same calls write the same files.
+/// These functions make new identifiers of the time, the hardware address of the machine and random bytes. While the
+/// environment variable deterministic_uids is "true" they are only numbered, so that the same calls write the same
+/// files.
 namespace Quorvel::Types::Factories::UID {
 
-/// The UUID versions of RFC 4122.
+/// TimeSnapVersion names the UUID versions of RFC 4122.
 enum TimeSnapVersion : std::uint32_t {
     TIME_SNAP_VERSION_1 = 1, // from the time
     TIME_SNAP_VERSION_2,     // not supported
@@ -15,7 +16,7 @@ enum TimeSnapVersion : std::uint32_t {
     TIME_SNAP_VERSION_4,     // random
 };
 
-/// What a UMID stands for (SMPTE ST 330). Other codes may be given as well.
+/// MaterialType tells what a UMID stands for (SMPTE ST 330). Other codes may be given as well.
 enum MaterialType : std::uint32_t {
     MATERIAL_PICTURE = 0x05,
     MATERIAL_PICTURES = 0x06,
@@ -27,7 +28,7 @@ enum MaterialType : std::uint32_t {
     MATERIAL_NOT_IDENTIFIED = 0x0F,
 };
 
-/// How the material number of a UMID is made.
+/// MaterialNumberType tells how the material number of a UMID is made.
 enum MaterialNumberType : std::uint32_t {
     MNMI_SMPTE = 0x10,
     MNMI_UUID = 0x20,
@@ -35,7 +36,7 @@ enum MaterialNumberType : std::uint32_t {
     MNMI_IEEE1394NETWORK = 0x40,
 };
 
-/// How the instance number of a UMID is made.
+/// InstanceNumberType tells how the instance number of a UMID is made.
 enum InstanceNumberType : std::uint32_t {
     INSTANCE_NOT_DEFINED, // random as well
     INSTANCE_LOCAL,       // bits 8 to 31 of the given value, the lowest byte first
