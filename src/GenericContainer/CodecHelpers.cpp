@@ -1,6 +1,7 @@
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 
 #include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/DataIO/SyncWordFinder.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::GenericContainer {
@@ -21,6 +22,18 @@ void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain&
         QUORVEL_THROW(NotEnoughData, "Not enough data to read from the source");
     }
     chain.push_back(bytes);
+}
+
+void enforceNoLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& frameStart, std::wstring const& codec)
+{
+    constexpr std::uint64_t STEP = 1 << 20;
+    std::uint64_t const offset = reader.absoluteOffset();
+    while (reader.hasData()) {
+        DataIO::SyncResult dropped;
+        if (frameStart.find(STEP, dropped))
+            QUORVEL_THROW(InvalidFormat, L"The " + codec + L" stream is damaged at offset " + std::to_wstring(offset) +
+                                             L", and more frames follow.");
+    }
 }
 
 std::wstring fractionText(Templates::Rational<int> const& fraction)

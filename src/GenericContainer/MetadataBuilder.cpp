@@ -10,6 +10,7 @@
 #include <Quorvel/Metadata/Structural/Sequence.h>
 #include <Quorvel/Metadata/Structural/SourceClip.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
 #include <Quorvel/Utils/Time.h>
 
@@ -89,6 +90,16 @@ FileDescriptor& MetadataBuilder::createFileDescriptor(KLV::Key const& key, Types
     setDescriptorToPackage(&descriptor);
     sets.keep();
     return descriptor;
+}
+
+void MetadataBuilder::createMultipleDescriptorAsNeeded(
+    Types::UniversalLabel const& containerLabel, Rational<int> const& sampleRate)
+{
+    if (setup_.multipleDescriptor)
+        return;
+    setup_.multipleDescriptor =
+        &createDescriptor<MultipleDescriptor>(StructuralMetadataKeys::multipleDescriptor(), containerLabel, sampleRate);
+    setup_.multipleDescriptor->linkedTrack(nullptr);
 }
 
 void MetadataBuilder::setDescriptorToPackage(FileDescriptor* descriptor)

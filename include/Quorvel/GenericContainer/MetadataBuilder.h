@@ -101,6 +101,10 @@ protected:
         return static_cast<Descriptor&>(createFileDescriptor(key, containerLabel, sampleRate, isOfClass));
     }
 
+    /// Gives the package a multiple descriptor unless it has one. The descriptors that follow are attached to that.
+    void createMultipleDescriptorAsNeeded(
+        Types::UniversalLabel const& containerLabel, Templates::Rational<int> const& sampleRate);
+
     Setup const& setup() const { return setup_; }
     Metadata::Structural::Preface& preface() const { return preface_; }
     /// Returns the track that was made last, or null.

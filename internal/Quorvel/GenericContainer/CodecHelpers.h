@@ -10,6 +10,7 @@
 namespace Quorvel::DataIO {
 class Chain;
 class SliceReader;
+class SyncWordFinder;
 } // namespace Quorvel::DataIO
 
 namespace Quorvel::GenericContainer {
@@ -33,6 +34,10 @@ Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::ini
 /// Appends the next `size` bytes to the chain without copying them. When there are fewer it throws NotEnoughData and
 /// consumes nothing.
 void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain& chain);
+
+/// Tells bytes that trail the essence from damage inside it, when the next frame was not where it should be. Drops the
+/// rest of the stream, but throws InvalidFormat with the reader's present offset if `frameStart` finds another frame.
+void enforceNoLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& frameStart, std::wstring const& codec);
 
 /// Returns "30000/1001", as messages show rates.
 std::wstring fractionText(Templates::Rational<int> const& fraction);
