@@ -1,0 +1,70 @@
+#include <Quorvel/GenericContainer/JPEG2000/Codestream.h>
+
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/DataIO/SyncWordFinder.h>
+#include <Quorvel/Essence/JPEG2000/JPEG2000Helpers.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace Quorvel::GenericContainer::JPEG2000 {
+
+using namespace Essence::JPEG2000;
+
+namespace {
+
+// These sizes are in bytes.
+constexpr std::uint64_t MARKER_SIZE = 2;
+constexpr std::uint64_t SOP_SIZE = 6;
+/// Coded data have a byte 0xFF every few hundred bytes, so that a stretch of this size without one is something else.
+constexpr std::uint64_t LONGEST_STRETCH_WITHOUT_FF = 16 << 20;
+
+bool hasFF(DataIO::Slice const* slice) { return std::memchr(slice->data(), 0xFF, slice->size()) != nullptr; }
+
+/// Reads tile data up to and with the EOC marker. The packet number in an SOP marker segment may look like that marker.
+bool readToEndOfCodestream(DataIO::SliceReader& reader, DataIO::Chain& bytes)
+{
+    // One search finds both markers, by the bits in which they agree. Coded data hold no other marker that it finds.
+    constexpr std::uint32_t COMMON_BITS = MARKER_MASK & ~(syncWordOf(EOC) ^ syncWordOf(SOP));
+    DataIO::SyncWordFinder finder(reader, syncWordOf(EOC) & COMMON_BITS, COMMON_BITS);
+    for (;;) {
+        DataIO::SyncResult search;
+        finder.find(LONGEST_STRETCH_WITHOUT_FF, search);
+        bool const isCodedData = search.foundSync || std::any_of(search.skipped.begin(), search.skipped.end(), hasFF);
+        bytes.push_back(search.skipped);
+        if (search.foundSync) {
+            std::uint32_t const marker = search.syncWord & MARKER_MASK;
+            reader.read(marker == syncWordOf(SOP) ? SOP_SIZE : MARKER_SIZE, bytes);
+            if (marker == syncWordOf(EOC))
+                return true;
+        } else if (!reader.hasData()) {
+            return true; // The finder needs four bytes, so it has passed over an EOC that ends the stream.
+        } else if (!isCodedData) {
+            return false;
+        }
+    }
+}
+
+} // namespace
+
+bool readCodestream(DataIO::SliceReader& reader, Info& info, DataIO::Chain& bytes)
+{
+    info = {};
+    JPEG2k_STATE state = BEFORE_CODESTREAM;
+    bool error = false;
+    DataIO::SyncWordFinder anyMarker(reader, 0xFF, 0xFF);
+    MarkersFlags flags;
+    ImageTileSize previousSiz;
+    ComponentRegistration previousCrg;
+    readHeader(info.sot, info.siz, info.cod, info.qcd, info.crg, state, error, anyMarker, bytes, &reader, flags,
+        previousSiz, previousCrg, false);
+
+    bool const hasTilePart = info.sot.marker != 0;
+    if (!error && !hasTilePart && !reader.hasData())
+        QUORVEL_THROW(NotEnoughData, "The stream ends inside the main header of a JPEG 2000 codestream.");
+    bool const hasSiz = info.siz.marker != 0;
+    return !error && hasSiz && readToEndOfCodestream(reader, bytes);
+}
+
+} // namespace Quorvel::GenericContainer::JPEG2000
