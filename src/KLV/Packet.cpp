@@ -1,8 +1,8 @@
 #include <Quorvel/KLV/Packet.h>
 
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Templates/Saturating.h>
 
-#include <limits>
 #include <utility>
 
 namespace Quorvel::KLV {
@@ -48,9 +48,7 @@ Packet::Packet(Key const& key, std::uint8_t berLength, std::uint64_t length,
 
 std::uint64_t Packet::klvLength() const
 {
-    std::uint64_t const head = std::uint64_t{key_.size()} + berLength_;
-    return length() > std::numeric_limits<std::uint64_t>::max() - head ? std::numeric_limits<std::uint64_t>::max()
-                                                                       : head + length();
+    return Templates::saturatingSum(std::uint64_t{key_.size()} + berLength_, length());
 }
 
 } // namespace Quorvel::KLV

@@ -42,6 +42,11 @@ bool Reader::isValidStartKey(std::uint8_t const*, std::uint64_t) { return false;
 
 std::unique_ptr<Packet> Reader::nextKLV(std::uint64_t& skipped, std::uint64_t maxSkip)
 {
+    return openValue(nextHeader(skipped, maxSkip));
+}
+
+PacketHeader Reader::nextHeader(std::uint64_t& skipped, std::uint64_t maxSkip)
+{
     Key const key = peekNextKey(skipped, maxSkip);
 
     std::uint8_t field[ByteCoders::MAX_BER_SIZE];
@@ -54,8 +59,15 @@ std::unique_ptr<Packet> Reader::nextKLV(std::uint64_t& skipped, std::uint64_t ma
     ByteCoders::decodeBER(field, berLength, length);
 
     peeked_.reset();
-    return std::make_unique<Packet>(key, berLength, length, *source_, peekedEnd_ - KEY_SIZE, growing_);
+    return {key, berLength, length, peekedEnd_ - KEY_SIZE};
 }
+
+std::unique_ptr<Packet> Reader::openValue(PacketHeader const& header)
+{
+    return std::make_unique<Packet>(header.key, header.berLength, header.length, *source_, header.keyOffset, growing_);
+}
+
+void Reader::skipValue(PacketHeader const& header) { Value(*source_, header.length, growing_).discard(); }
 
 Key Reader::peekNextKey(std::uint64_t& skipped, PEEK_KIND kind, std::uint64_t maxSkip)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Quorvel/KLV/Packet.h>
+#include <Quorvel/KLV/PacketHeader.h>
 
 #include <memory>
 #include <optional>
@@ -27,6 +28,11 @@ public:
     /// KeyNotFound when no key starts within `maxSkip` bytes, NotEnoughData when the source ends before the value, and
     /// InvalidFormat for an impossible length field.
     std::unique_ptr<Packet> nextKLV(std::uint64_t& skipped, std::uint64_t maxSkip);
+    /// Reads only the key and length, and fails like `nextKLV`. The source then stands at the value, where either of
+    /// the next two functions may take over.
+    PacketHeader nextHeader(std::uint64_t& skipped, std::uint64_t maxSkip);
+    std::unique_ptr<Packet> openValue(PacketHeader const& header);
+    void skipValue(PacketHeader const& header);
 
     /// Returns the key of the next packet. The source then stands behind it, and `nextKLV` goes on from there.
     Key peekNextKey(std::uint64_t& skipped, std::uint64_t maxSkip) { return peekNextKey(skipped, PEEK_KEY, maxSkip); }
