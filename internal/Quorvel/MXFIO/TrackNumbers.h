@@ -1,0 +1,21 @@
+#pragma once
+
+#include <Quorvel/KLV/Key.h>
+
+/// The four bytes of a track number are the item type, the element count, the element type and the element number
+/// (SMPTE ST 379).
+namespace Quorvel::MXFIO {
+
+/// These are the item types that reading treats in a way of their own.
+enum ItemType : std::uint8_t { CP_SYSTEM_ITEM = 0x04, GC_DATA_ITEM = 0x17, GC_COMPOUND_ITEM = 0x18 };
+
+constexpr std::uint8_t itemTypeOf(std::uint32_t trackNumber) { return static_cast<std::uint8_t>(trackNumber >> 24); }
+
+/// Writers disagree about the element count, so it plays no part in telling elements apart.
+constexpr std::uint32_t withoutElementCount(std::uint32_t trackNumber) { return trackNumber & 0xFF00FFFF; }
+
+/// Tells whether two keys name the same essence element. The element count and the lowest bits of the two bytes that
+/// name the registering organisation are ignored.
+bool isSameElement(KLV::Key const& key, KLV::Key const& other);
+
+} // namespace Quorvel::MXFIO
