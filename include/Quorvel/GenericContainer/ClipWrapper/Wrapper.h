@@ -1,0 +1,76 @@
+#pragma once
+
+#include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/GenericContainer/EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Source.h>
+
+#include <memory>
+
+namespace Quorvel::GenericContainer::ClipWrapper {
+
+/// Builds a clip-wrapped generic container (SMPTE ST 379), in which the whole essence of each analyzer is one KLV. A
+/// host adds the analyzers and calls `commit` once. The source that it gets outlives the wrapper.
+///
+/// With a `clipLength` of 0 the length of each KLV is patched in at the end, which needs a sink that can seek. Any
+/// other value is written at once, and the source throws InvalidLength when the essence has more or fewer bytes.
+///
+/// With a `buffer`, the one KLV holds what the host writes into the buffer, such as a whole transport stream. The
+/// analyzers then only describe and time the essence. The index table describes the content packages that they would
+/// make, and not the bytes that are written.
+///
+/// The constructors throw InvalidValue for an edit rate that is not positive.
+class Wrapper {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    /// `commit` will add a source package to the metadata.
+    Wrapper(Templates::SharedPtr<Metadata::PartitionMetadata> metadata, Types::UniversalLabel const& essenceContainer,
+        Templates::Rational<int> const& editRate, Templates::SharedPtr<DataIO::BufferSliceSource> buffer,
+        unsigned long long clipLength);
+    /// The essence is already described by `package`, which gets no new sets, but its origins and durations.
+    Wrapper(Metadata::Structural::SourcePackage* package, Types::UniversalLabel const& essenceContainer,
+        Templates::Rational<int> const& editRate, Templates::SharedPtr<DataIO::BufferSliceSource> buffer,
+        unsigned long long clipLength);
+    ~Wrapper();
+
+    /// Adds an element. The timecode comes from the analyzer that was added first.
+    ///
+    /// `temporalOffset` is the time in seconds at which the essence starts. With `precharge`, the whole edit units of a
+    /// negative offset become precharge; OperationNotAllowed is thrown when more than one edit unit remains. Throws
+    /// InvalidElement for a system analyzer, and IndexOutOfBounds for the 129th analyzer of a kind.
+    void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer,
+        Templates::Rational<long long> const& temporalOffset, bool precharge);
+    /// Does the same with the last byte of the element key given. From 128 on the wrapper chooses it.
+    void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer, unsigned char elementNumber,
+        Templates::Rational<long long> const& temporalOffset, bool precharge);
+    /// Names a source that is read, `readSize` bytes at a time, after the analyzers have ended, so that the rest of the
+    /// input still flows into the buffer.
+    void demultiplexerSource(Templates::SharedPtr<DataIO::SliceSource> source, unsigned int readSize);
+
+    /// Sets the TrackID for the next analyzer. Returns false, and changes nothing, when that ID is taken or is no
+    /// multiple of 256.
+    bool nextBaseTrackID(unsigned int trackID);
+    unsigned int nextBaseTrackID() const;
+    /// Adds a demand on the KLV alignment grid, which is the least common multiple of all demands and of those of the
+    /// analyzers. A demand of 0 switches the grid off for good.
+    void kagSize(unsigned int size);
+
+    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence.
+    void defaultStartTimecode(
+        bool overrideEssence, unsigned char hours, unsigned char minutes, unsigned char seconds, unsigned char frames);
+    /// With true a jump of the essence's timecode starts no new timecode component.
+    void suppressTimecodeDiscontinuities(bool suppress);
+    /// With false the package gets no timecode track.
+    void generateTimecodeTrack(bool generate);
+
+    /// Describes the essence in the header metadata, and returns the source of the clips. Throws InvalidFormat for
+    /// essence that its analyzer cannot read, InvalidLength for one known length with several clips, and InvalidState
+    /// when it is called again.
+    std::unique_ptr<Source> commit();
+
+private:
+    class Impl;
+    std::unique_ptr<Impl> impl_;
+};
+
+} // namespace Quorvel::GenericContainer::ClipWrapper

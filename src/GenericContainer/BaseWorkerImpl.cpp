@@ -1,0 +1,261 @@
+#include "BaseWorkerImpl.h"
+
+#include "PackageTimes.h"
+
+#include <Quorvel/GenericContainer/DefaultIndexTableGenerator.h>
+#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Utils/Time.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace Quorvel::GenericContainer {
+
+using Templates::Rational;
+using Utils::Time::convertSecondsToEditUnit;
+
+namespace {
+
+Rational<int> longestPrecharge(std::vector<AnalyzerEntry> const& elements)
+{
+    Rational<int> longest;
+    for (AnalyzerEntry const& entry : elements)
+        longest = std::max(longest, entry.analyzer->getPreChargeDuration());
+    return longest;
+}
+
+IndexSegmentInfo::IndexEntryData indexEntryDataOf(AnalyzerEntry const& entry)
+{
+    return {
+        .elementByteCount = entry.entryByteCount,
+        .boundedSize = static_cast<unsigned int>(std::max(entry.analyzer->boundedEditUnitSize(), 0)),
+        .itemLimit = entry.itemLimit,
+        .klLength = entry.entryKLLength,
+        .temporalDependencies = entry.analyzer->containsTemporalDependencies(),
+        .posTable = entry.hasPosTable,
+        .fill = entry.hasFill,
+        .itemClosing = entry.closesItem,
+        // A system item is padded to its bounded size, but may well be shorter.
+        .constantSize = entry.analyzer->isCBE() && !entry.isWholeKLV,
+        .itemOpening = entry.opensItem,
+    };
+}
+
+} // namespace
+
+// Set-up
+
+BaseWorkerImpl::BaseWorkerImpl(ContainerData data, IndexSegmentInfo::ContentWrapKind wrapKind)
+    : data_(std::move(data)),
+      wrapKind_(wrapKind),
+      precharge_(longestPrecharge(data_.elements)),
+      elementWriter_(data_.kagSize),
+      timecodeHandler_(data_, precharge_)
+{
+    states_.reserve(data_.elements.size());
+    for (AnalyzerEntry const& entry : data_.elements) {
+        if (entry.isWholeKLV)
+            entry.analyzer->setPreChargeDuration(precharge_);
+        auto const delay = widened(precharge_) - widened(entry.analyzer->getPreChargeDuration());
+        states_.emplace_back(entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate));
+    }
+    shortestElementHasEnded_ = allAnalyzersDone() || std::any_of(states_.begin(), states_.end(),
+                                                         [](TrackState const& state) { return state.doneReading(); });
+    BaseWorkerImpl::indexTableGenerator(std::make_unique<DefaultIndexTableGenerator>());
+    prepareHeaderMetadata();
+}
+
+void BaseWorkerImpl::prepareHeaderMetadata()
+{
+    PackageTimes const times(data_, states_);
+    long long const duration = times.updateDurationsOfSequencesAndSourceClips();
+    if (EssenceAnalyzer* const source = data_.timecodeSource) {
+        source->preload();
+        bool const isClip = wrapKind_ == IndexSegmentInfo::CLIP_WRAPPING;
+        timecodeHandler_.setupTimecodeTrack(source->currentTimeCode(), isClip ? -1 : duration);
+    }
+    times.updateTrackOrigins(precharge_);
+}
+
+void BaseWorkerImpl::indexTableGenerator(std::unique_ptr<MXFIO::IndexTableGenerator> generator)
+{
+    auto* const entryGenerator = dynamic_cast<GenericContainerIndexTableGenerator*>(generator.get());
+    if (entryGenerator)
+        entryGenerator->setupIndexSegments(indexSegmentInfo());
+    indexEntry_.reset();
+    layout_.reset();
+    generator_ = std::move(generator);
+    entryGenerator_ = entryGenerator;
+    if (entryGenerator)
+        indexEntry_.emplace(*entryGenerator);
+}
+
+IndexSegmentInfo BaseWorkerImpl::indexSegmentInfo() const
+{
+    IndexSegmentInfo info(data_.rate, data_.paddedSize, wrapKind_, data_.extendedTable);
+    for (AnalyzerEntry const& entry : data_.elements)
+        info.indexEntryData(indexEntryDataOf(entry));
+    return info;
+}
+
+/// Returns the layout for the generator's segment type, which the file writer chooses only after construction.
+PackageLayout const& BaseWorkerImpl::layout()
+{
+    if (!layout_)
+        layout_.emplace(indexSegmentInfo(), entryGenerator_->indexSegmentType());
+    return *layout_;
+}
+
+bool BaseWorkerImpl::isCBE() const
+{
+    return std::all_of(data_.elements.begin(), data_.elements.end(),
+        [](AnalyzerEntry const& entry) { return entry.entryByteCount != 0; });
+}
+
+bool BaseWorkerImpl::allAnalyzersDone() const
+{
+    return std::all_of(states_.begin(), states_.end(),
+        [](TrackState const& state) { return state.entry().isWholeKLV || state.doneReading(); });
+}
+
+// Content packages
+
+Rational<long long> BaseWorkerImpl::writeContentPackage(DataIO::Chain& out)
+{
+    if (indexEntry_)
+        indexEntry_->prepareNewEntry(byteCount_);
+    gatherEditUnits();
+
+    DataIO::Chain package;
+    Rational<int> duration;
+    unsigned long long vbeByteCount = 0;
+    for (std::size_t number = 0; number < states_.size(); ++number) {
+        TrackState& state = states_[number];
+        followTimecode(state);
+        vbeByteCount = writeElement(state, number, package);
+        duration = std::max(duration, state.unit().duration);
+        state.advance(1);
+    }
+
+    if (indexEntry_)
+        indexEntry_->appendIndexEntry(vbeByteCount);
+    countContent(1, package.size());
+    out.push_back(package);
+    return widened(duration);
+}
+
+/// Leaves in the state of each element what the current content package takes of it.
+void BaseWorkerImpl::gatherEditUnits()
+{
+    bool endsNow = false;
+    for (TrackState& state : states_) {
+        state.startPackage(packageCount_);
+        endsNow = endsNow || (!shortestElementHasEnded_ && state.endsWithThisPackage());
+    }
+    for (TrackState& state : states_) {
+        if (state.endPackage())
+            state.takeFillerUnit();
+        else if (endsNow)
+            state.takeOverhangingUnit(data_.multiplexAllEssence);
+    }
+    shortestElementHasEnded_ |= endsNow;
+}
+
+/// Writes and indexes one element. Returns what VBEByteCount is if the package ends with it.
+unsigned long long BaseWorkerImpl::writeElement(TrackState& state, std::size_t number, DataIO::Chain& package)
+{
+    AnalyzerEntry const& entry = state.entry();
+    if (!indexEntry_) {
+        elementWriter_.write(entry, state.unit().data, package);
+        return 0;
+    }
+    PackageLayout::Element const& element = layout().elements()[number];
+    indexEditUnit(state, element);
+    std::uint64_t const offset = package.size();
+    auto const sizes = elementWriter_.write(entry, state.unit().data, package);
+    if (element.place.startsSlice)
+        indexEntry_->addSliceOffset(offset);
+    if (element.fill && element.fill->startsSlice)
+        indexEntry_->addSliceOffset(offset + sizes.element);
+
+    if (layout().type() == MXFIO::SEGMENT_VBE_EXTENDED)
+        return entry.entryByteCount == 0 || (!entry.closesItem && !entry.analyzer->isCBE()) ? sizes.fill : 0;
+    return entry.entryByteCount == 0 ? sizes.element + sizes.fill : 0;
+}
+
+void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element const& element)
+{
+    EditUnit const& unit = state.unit();
+    if (element.posTableIndex > 0)
+        indexEntry_->addPosTableValue(state.unitStart());
+    if (!state.entry().analyzer->containsTemporalDependencies()) {
+        indexEntry_->addIndependentElement(unit.index);
+        return;
+    }
+    // A picture that the container will not reach must not be pointed at.
+    bool const isLastPackage =
+        wrapKind_ == IndexSegmentInfo::FRAME_WRAPPING && shortestElementHasEnded_ && !data_.multiplexAllEssence;
+    bool const looksAhead = !unit.index.temporalOffset && !isLastPackage;
+    indexEntry_->addDependentElement(unit, looksAhead ? state.distanceToNextB() : std::nullopt);
+}
+
+void BaseWorkerImpl::followTimecode(TrackState& state)
+{
+    if (state.entry().analyzer.get() == data_.timecodeSource)
+        timecodeHandler_.checkTimeCode(state.unit());
+}
+
+void BaseWorkerImpl::countContent(long long packages, std::uint64_t bytes)
+{
+    packageCount_ += packages;
+    byteCount_ += bytes;
+    if (entryGenerator_)
+        entryGenerator_->currentContentInfo(static_cast<unsigned long long>(packageCount_), byteCount_);
+}
+
+// Clips
+
+Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Chain& out)
+{
+    state.startPackage(packageCount_);
+    if (state.endPackage())
+        return 0;
+    followTimecode(state);
+    EditUnit& unit = state.unit();
+    long long const packages = std::max(convertSecondsToEditUnit(widened(unit.duration), data_.rate), 1LL);
+
+    // A unit that lasts several edit units has all its bytes in the first. The others still need their index entries.
+    long long const indexed = indexEntry_ && isVariableSize(layout().type()) ? packages : 1;
+    for (long long number = 0; number < indexed; ++number) {
+        if (indexEntry_) {
+            indexEntry_->prepareNewEntry(byteCount_);
+            indexEditUnit(state, layout().elements()[static_cast<std::size_t>(&state - states_.data())]);
+            indexEntry_->appendIndexEntry(0);
+        }
+        countContent(packages / indexed, unit.data.size());
+        state.advance(packages / indexed);
+        out.push_back(unit.data);
+    }
+    return widened(unit.duration);
+}
+
+void BaseWorkerImpl::endClip(TrackState& state)
+{
+    state.finalize(packageCount_);
+    packageCount_ = 0;
+    byteCount_ = 0;
+}
+
+// The end
+
+void BaseWorkerImpl::finalize()
+{
+    for (TrackState& state : states_)
+        state.finalize(packageCount_);
+    PackageTimes const times(data_, states_);
+    times.updateContainerDurations();
+    if (!times.updateTrackDurations(!timecodeHandler_.constantTimecode()))
+        timecodeHandler_.finish();
+}
+
+} // namespace Quorvel::GenericContainer

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "ContainerData.h"
+
+namespace Quorvel::GenericContainer {
+
+/// Makes KLV packets of essence, and the fill items between them. The essence is only moved, and the values of all
+/// fill items are views on one block of zeros.
+class ElementWriter {
+public:
+    /// Says how many bytes an element took with its key and length, and how many the fill item behind it.
+    struct Sizes {
+        std::uint64_t element;
+        std::uint64_t fill;
+    };
+
+    explicit ElementWriter(unsigned int kagSize);
+
+    /// Moves the value to the end of the content package, behind its key and length and before its fill. Throws
+    /// InvalidLength when it is too large for its place, or leaves less room than a fill item needs.
+    Sizes write(AnalyzerEntry const& entry, DataIO::Chain& value, DataIO::Chain& package);
+    /// Appends a fill item of `size` bytes in all. Its key and length take `klLength` bytes, if the length fits.
+    void createKLVFiller(std::uint64_t size, unsigned int klLength, DataIO::Chain& out) const;
+
+private:
+    std::uint64_t fillSize(AnalyzerEntry const& entry, std::uint64_t elementSize, std::uint64_t itemSize) const;
+
+    unsigned int kagSize_;
+    std::unique_ptr<DataIO::Slice> zeros_;
+    std::uint64_t itemStart_ = 0; // The current item begins at this offset in the package.
+};
+
+} // namespace Quorvel::GenericContainer

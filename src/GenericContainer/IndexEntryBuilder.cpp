@@ -1,0 +1,68 @@
+#include "IndexEntryBuilder.h"
+
+#include <Quorvel/GenericContainer/GenericContainerIndexTableGenerator.h>
+#include <Quorvel/Templates/SafeCast.h>
+
+namespace Quorvel::GenericContainer {
+
+using Exceptions::InvalidValue;
+using Templates::safeCast;
+
+void IndexEntryBuilder::prepareNewEntry(unsigned long long streamOffset)
+{
+    entry_ = IndexTables::IndexEntry(streamOffset);
+    sliceCount_ = generator_.sliceCount();
+    posTableCount_ = generator_.posTableCount();
+}
+
+void IndexEntryBuilder::addSliceOffset(std::uint64_t offset)
+{
+    if (entry_.sliceOffsetCount() < sliceCount_)
+        entry_.addSliceOffset(entry_.sliceOffsetCount(), safeCast<std::uint32_t, InvalidValue>(offset));
+}
+
+void IndexEntryBuilder::addPosTableValue(Templates::Rational<long long> const& value)
+{
+    if (entry_.posTableCount() < posTableCount_) {
+        entry_.addPosTable(entry_.posTableCount(),
+            {safeCast<int, InvalidValue>(value.numerator()), safeCast<int, InvalidValue>(value.denominator())});
+    }
+}
+
+void IndexEntryBuilder::addIndependentElement(IndexParameters const& parameters)
+{
+    mergeFlags(parameters.flags & ~IndexFlags::PREDICTION);
+}
+
+void IndexEntryBuilder::addDependentElement(EditUnit const& unit, std::optional<int> distanceToNextB)
+{
+    if (unit.data.empty()) {
+        pictures_.addGap(entry_);
+        return;
+    }
+    mergeFlags(unit.index.flags);
+    pictures_.addPicture(entry_, unit.index, distanceToNextB);
+}
+
+void IndexEntryBuilder::mergeFlags(unsigned char flags)
+{
+    unsigned char const current = entry_.flags();
+    auto const agreeIn = [&](unsigned char bits) {
+        return (current & bits) == 0 || (flags & bits) == 0 || (current & bits) == (flags & bits);
+    };
+    QUORVEL_ENFORCE(InvalidState, agreeIn(IndexFlags::PREDICTION),
+        "currentIndexEntryFlagsPredictionFlags == indexEntryFlagsPredictionFlags",
+        "All tracks with temporal dependencies shall have the same values in bits 5 and 4.");
+    QUORVEL_ENFORCE(InvalidState, agreeIn(IndexFlags::MAPPING),
+        "currentIndexEntryFlagsMappingFlags == indexEntryFlagsMappingFlags",
+        "All tracks with non-zero data shall be are equal in bits 3 to 0.");
+    entry_.flags(current | flags);
+    entry_.randomAccess((current & flags & IndexFlags::RANDOM_ACCESS) != 0);
+}
+
+void IndexEntryBuilder::appendIndexEntry(unsigned long long vbeByteCount)
+{
+    generator_.writeIndexEntry(entry_, vbeByteCount);
+}
+
+} // namespace Quorvel::GenericContainer

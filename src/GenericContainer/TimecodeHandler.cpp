@@ -1,0 +1,156 @@
+#include "TimecodeHandler.h"
+
+#include "Sequences.h"
+
+#include <Quorvel/ConfigurationSingleton.h>
+#include <Quorvel/GenericContainer/DescriptorValues.h>
+#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Metadata/NewSets.h>
+#include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/Sequence.h>
+#include <Quorvel/Metadata/Structural/SourcePackage.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Metadata/Structural/TimecodeComponent.h>
+#include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Utils/Time.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace Quorvel::GenericContainer {
+
+using namespace Metadata::Structural;
+using Templates::Rational;
+using Utils::TimeCode;
+using Utils::Time::convertSecondsToEditUnit;
+
+namespace {
+
+/// The references to more components would not fit into the 65,535 bytes of a property.
+constexpr unsigned int MAXIMUM_COMPONENT_COUNT = 4095;
+
+bool startsBehindPrecharge()
+{
+    return ConfigurationSingleton::instance()->prechargeHandling() ==
+           ConfigurationSingleton::PrechargeHandlingMode::ADD_PRECHARGE;
+}
+
+} // namespace
+
+TimecodeHandler::TimecodeHandler(ContainerData const& data, Rational<int> const& precharge)
+    : data_(data),
+      precharge_(convertSecondsToEditUnit(widened(precharge), data.rate)),
+      followsEssence_(!data.timecode.suppressDiscontinuities)
+{
+}
+
+void TimecodeHandler::setupTimecodeTrack(TimeCode const& start, long long duration)
+{
+    TimecodeInfo const& settings = data_.timecode;
+    int const frameRate = roundedToNearest(data_.rate);
+    if (!settings.generateTrack || !data_.metadata || frameRate > std::numeric_limits<unsigned char>::max())
+        return;
+    componentStart_ = start;
+    if (settings.defaultStart && frameRate > 0 && (settings.defaultStart->overridesEssence || !start.isDefined())) {
+        componentStart_ = defaultTimecode(static_cast<unsigned char>(frameRate));
+        followsEssence_ &= !settings.defaultStart->overridesEssence;
+    }
+    if (!componentStart_.isDefined())
+        return;
+
+    TimelineTrack const* const track =
+        createTimelineTrack(*data_.metadata, *data_.sourcePackage, DataDefinitionULs::timecode12MInactive(),
+            settings.trackID, settings.trackNumber, Types::Position(precharge_), data_.rate, duration);
+    if (!track)
+        QUORVEL_THROW(InvalidStructure, "The SourcePackage does not take the timecode track.");
+    sequence_ = track->sequence();
+    addComponent(componentStart_ + (startsBehindPrecharge() ? precharge_ : 0), duration);
+}
+
+/// Returns the host's default. If that names no frame at this rate, its fields become zero from the frames upwards.
+TimeCode TimecodeHandler::defaultTimecode(unsigned char frameRate) const
+{
+    constexpr unsigned char FALLBACK_HOUR = 10;
+    bool const dropFrame = data_.rate == Rational<int>(30000, 1001) || data_.rate == Rational<int>(60000, 1001);
+    TimecodeInfo::DefaultStart const& start = *data_.timecode.defaultStart;
+    std::array fields{start.hours, start.minutes, start.seconds, start.frames};
+    for (auto lowest = fields.rbegin(); lowest != fields.rend(); ++lowest) {
+        try {
+            return {frameRate, fields[0], fields[1], fields[2], fields[3], dropFrame, false};
+        } catch (Exceptions::InvalidValue const&) {
+            *lowest = 0;
+        }
+    }
+    return {frameRate, FALLBACK_HOUR, 0, 0, 0, dropFrame, false};
+}
+
+void TimecodeHandler::checkTimeCode(EditUnit const& unit)
+{
+    if (constant_)
+        return;
+    if (!sequence_)
+        setupTimecodeTrack(unit.timecode, -1);
+    else if (followsEssence_ && unit.timecode.isDefined())
+        followJump(unit.timecode);
+    if (sequence_)
+        elapsedSeconds_ = elapsedSeconds_ + widened(unit.duration);
+}
+
+void TimecodeHandler::followJump(TimeCode const& timecode)
+{
+    // The prediction is rounded up, so it may be one frame ahead of a timecode that runs evenly.
+    TimeCode const predicted = componentStart_ + ceiling(elapsedSeconds_ * widened(data_.rate));
+    long long const lead = predicted.toFrameCounter() - timecode.toFrameCounter();
+    if (lead == 0 || lead == 1)
+        return;
+    if (predicted == timecode + 2 || sequence_->structuralComponentsCount() >= MAXIMUM_COMPONENT_COUNT) {
+        constant_ = true;
+        return;
+    }
+    updateTimecodeComponent();
+    componentStart_ = timecode;
+    elapsedSeconds_ = 0;
+    addComponent(timecode + std::max(precharge_ - closedDuration_, 0LL), -1);
+}
+
+void TimecodeHandler::addComponent(TimeCode const& start, long long duration)
+{
+    Metadata::NewSets sets(*data_.metadata);
+    auto& component = sets.create<TimecodeComponent>(StructuralMetadataKeys::timecodeComponent());
+    component.dataDefinition(&DataDefinitionULs::timecode12MInactive());
+    setProperty(component, &TimecodeComponent::duration, duration);
+    setProperty(component, &TimecodeComponent::roundedTimecodeBase, start.frameRate());
+    setProperty(component, &TimecodeComponent::startTimecode, start.toFrameCounter());
+    setProperty(component, &TimecodeComponent::dropFrame, start.dropFrame());
+    sequence_->addStructuralComponent(sequence_->structuralComponentsCount(), &component);
+    sets.keep();
+    component_ = &component;
+}
+
+/// Closes the current component. One that lies wholly within the precharge is removed.
+void TimecodeHandler::updateTimecodeComponent()
+{
+    long long const start = std::max(precharge_, closedDuration_);
+    closedDuration_ += convertSecondsToEditUnit(elapsedSeconds_, data_.rate);
+    if (closedDuration_ <= precharge_)
+        removeComponent(*sequence_, 0);
+    else
+        setProperty(*component_, &TimecodeComponent::duration, closedDuration_ - start);
+    component_ = nullptr;
+}
+
+void TimecodeHandler::finish()
+{
+    if (!component_)
+        return;
+    if (constant_)
+        setProperty(*component_, &TimecodeComponent::duration, -1);
+    else
+        updateTimecodeComponent();
+    setProperty(*sequence_, &Sequence::duration, constant_ ? -1 : std::max(closedDuration_ - precharge_, 0LL));
+}
+
+} // namespace Quorvel::GenericContainer

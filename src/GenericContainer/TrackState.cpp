@@ -1,0 +1,130 @@
+#include "TrackState.h"
+
+#include <Quorvel/GenericContainer/NullEssenceProvider.h>
+#include <Quorvel/GenericContainer/Rates.h>
+
+#include <limits>
+#include <utility>
+
+namespace Quorvel::GenericContainer {
+
+namespace {
+
+// A unit that misses a boundary by a hundredth of a package counts as on it, as sound at 29.97 Hz needs.
+constexpr TrackState::Time TOLERANCE(1, 100);
+constexpr TrackState::Time PACKAGE_END(1);
+constexpr TrackState::Time JUST_BEFORE_END = PACKAGE_END - TOLERANCE;
+constexpr TrackState::Time JUST_BEHIND_END = PACKAGE_END + TOLERANCE;
+
+} // namespace
+
+TrackState::TrackState(AnalyzerEntry const& entry, Templates::Rational<int> const& packageRate, long long origin)
+    : entry_(entry),
+      nullEssence_(dynamic_cast<NullEssenceProvider*>(entry.analyzer.get())),
+      packageRate_(packageRate),
+      origin_(origin),
+      fillersToCome_(origin),
+      position_(entry.temporalOffset * widened(packageRate))
+{
+}
+
+void TrackState::startPackage(long long package)
+{
+    unit_ = {};
+    unitStart_ = position_;
+    if (endPackage_)
+        return;
+    while (position_ < PACKAGE_END && tryReadAheadIfNotYet() && (!started_ || isDue(position_)))
+        popReadAhead();
+    if (!unit_.valid && !readAhead_.valid && position_ <= TOLERANCE)
+        endPackage_ = package;
+}
+
+/// Tells whether the unit that was read ahead belongs to the package, if it begins at that time within it. A unit that
+/// begins late in the package and ends behind it waits for the next one.
+bool TrackState::isDue(Time const& start) const
+{
+    return start <= TOLERANCE || (start < PACKAGE_END && start + readAheadLength_ <= PACKAGE_END);
+}
+
+bool TrackState::endsWithThisPackage() const { return position_ <= JUST_BEHIND_END && doneReading(); }
+
+void TrackState::takeOverhangingUnit(bool onlyIfLast)
+{
+    if (position_ < JUST_BEFORE_END && tryReadAheadIfNotYet() && (!onlyIfLast || entry_.analyzer->done()))
+        popReadAhead();
+}
+
+void TrackState::takeFillerUnit()
+{
+    createFillerEditUnit();
+    measureReadAhead();
+    popReadAhead();
+}
+
+std::optional<int> TrackState::distanceToNextB()
+{
+    if (endPackage_ || !tryReadAheadIfNotYet() || (readAhead_.index.flags & IndexFlags::BACKWARD_PREDICTION) == 0)
+        return std::nullopt;
+    int distance = 1;
+    while (distance < std::numeric_limits<signed char>::max() && !isDue(position_ - distance))
+        ++distance;
+    return distance;
+}
+
+void TrackState::finalize(long long package)
+{
+    if (!endPackage_)
+        endPackage_ = package;
+    entry_.analyzer->finalize();
+}
+
+bool TrackState::tryReadAheadIfNotYet()
+{
+    if (readAhead_.valid)
+        return true;
+    if (fillersToCome_ > 0) {
+        --fillersToCome_;
+        createFillerEditUnit();
+    } else if (!entry_.analyzer->nextEditUnit(readAhead_)) {
+        readAhead_ = {};
+        return false;
+    }
+    readAhead_.valid = true;
+    measureReadAhead();
+    return true;
+}
+
+void TrackState::createFillerEditUnit()
+{
+    if (nullEssence_)
+        nullEssence_->nullEssence(readAhead_);
+    readAhead_.duration = periodOf(packageRate_);
+    readAhead_.valid = true;
+}
+
+void TrackState::measureReadAhead()
+{
+    if (readAhead_.duration == measuredDuration_)
+        return;
+    // With such a duration the container would never end.
+    if (readAhead_.duration.numerator() < 0 || readAhead_.duration.denominator() == 0)
+        QUORVEL_THROW(InvalidValue, "An analyzer has produced an edit unit of negative or infinite duration.");
+    readAheadLength_ = widened(readAhead_.duration) * widened(packageRate_);
+    measuredDuration_ = readAhead_.duration;
+}
+
+void TrackState::popReadAhead()
+{
+    position_ = position_ + readAheadLength_;
+    started_ |= readAheadLength_.numerator() != 0;
+    if (unit_.valid) {
+        unit_.data.push_back(readAhead_.data);
+        unit_.duration = unit_.duration + readAhead_.duration;
+    } else {
+        unit_ = std::move(readAhead_);
+    }
+    readAhead_ = {};
+}
+
+} // namespace Quorvel::GenericContainer
