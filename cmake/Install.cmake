@@ -6,8 +6,9 @@ install(DIRECTORY include/Quorvel DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 
 install(EXPORT QuorvelTargets NAMESPACE Quorvel:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
 set(DICTIONARY ${CMAKE_INSTALL_DATADIR}/quorvel/mxf.bin)
+set(REGXML_DICTIONARY ${CMAKE_INSTALL_DATADIR}/quorvel/schema-regxml/mxf_regxml.bin)
 configure_package_config_file(cmake/QuorvelConfig.cmake.in QuorvelConfig.cmake
-    INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel PATH_VARS DICTIONARY)
+    INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel PATH_VARS DICTIONARY REGXML_DICTIONARY)
 write_basic_package_version_file(QuorvelConfigVersion.cmake COMPATIBILITY SameMajorVersion)
 install(FILES ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfig.cmake ${CMAKE_CURRENT_BINARY_DIR}/QuorvelConfigVersion.cmake
     DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
