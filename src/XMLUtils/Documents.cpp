@@ -19,6 +19,7 @@
 #include <xercesc/util/SecurityManager.hpp>
 #include <xercesc/util/XMLUni.hpp>
 
+#include <bit>
 #include <cstring>
 #include <vector>
 
@@ -108,11 +109,15 @@ private:
     int depth_ = 0;
 };
 
-DOMDocument* parse(unsigned char const* bytes, std::size_t size, char16_t const* name, DOMLSParser& parser)
+/// An encoding that is given here holds whatever the document declares.
+DOMDocument* parse(unsigned char const* bytes, std::size_t size, char16_t const* name, DOMLSParser& parser,
+    char16_t const* encoding = nullptr)
 {
     return translateErrors([&] {
         ParseGuard const guard(parser, size);
         MemBufInputSource source(bytes, size, name);
+        if (encoding)
+            source.setEncoding(encoding);
         Wrapper4InputSource const input(&source, false);
         DOMDocument* const document = parser.parse(&input);
         guard.throwFirstError();
@@ -197,6 +202,15 @@ DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long si
 DOMDocument* loadDocumentFromBuffer(unsigned char const* bytes, unsigned long size, DOMLSParser& parser)
 {
     return parse(bytes, size, u"bufID", parser);
+}
+
+DOMDocument* loadDocumentFromText(wchar_t const* text)
+{
+    UnicodeString const units(text);
+    auto const* const bytes = reinterpret_cast<unsigned char const*>(units.utf16());
+    std::size_t const size = units.utf16Size() - sizeof(char16_t);
+    char16_t const* const encoding = std::endian::native == std::endian::little ? u"UTF-16LE" : u"UTF-16BE";
+    return loadAlone([&](DOMLSParser& parser) { return parse(bytes, size, u"bufID", parser, encoding); });
 }
 
 void cleanEmptyTextNodes(DOMNode& node)

@@ -39,14 +39,8 @@ std::string UnicodeString::transcode(char16_t const* text)
 
 void utf16ToWstring(char16_t const* text, std::wstring& out)
 {
-    for (; *text; ++text) {
-        if ((text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00) {
-            out += static_cast<wchar_t>(0x10000 + ((text[0] & 0x3FF) << 10) + (text[1] & 0x3FF));
-            ++text;
-        } else {
-            out += static_cast<wchar_t>(*text);
-        }
-    }
+    for (std::u16string_view rest = text; !rest.empty();)
+        out += static_cast<wchar_t>(ByteCoders::takeCharacter(rest));
 }
 
 } // namespace Quorvel::XMLUtils

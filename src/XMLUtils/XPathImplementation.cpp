@@ -1,5 +1,6 @@
 #include <Quorvel/XMLUtils/XPathImplementation.h>
 
+#include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/ClassAllocation.h>
 #include <Quorvel/XMLUtils/XPath.h>
 
@@ -100,6 +101,23 @@ public:
     }
 };
 
+/// Refuses elements with very many attributes, for which Xerces would take quadratic time.
+class Parser : public DOMLSParserImpl {
+public:
+    using DOMLSParserImpl::DOMLSParserImpl;
+
+    void startElement(XMLElementDecl const& declaration, unsigned int uriID, XMLCh const* prefix,
+        RefVectorOf<XMLAttr> const& attributes, XMLSize_t attributeCount, bool isEmpty, bool isRoot) override
+    {
+        if (attributeCount > MOST_ATTRIBUTES)
+            QUORVEL_THROW(ParseError, "An element has too many attributes");
+        DOMLSParserImpl::startElement(declaration, uriID, prefix, attributes, attributeCount, isEmpty, isRoot);
+    }
+
+private:
+    static constexpr XMLSize_t MOST_ATTRIBUTES = 256;
+};
+
 /// What Xerces does, with documents of our own. As a source it answers to its own feature only, so that "LS" and "Core"
 /// stay with Xerces.
 class Implementation : public DOMImplementationImpl {
@@ -113,7 +131,7 @@ public:
     DOMLSParser* createLSParser(
         DOMImplementationLSMode, XMLCh const*, MemoryManager* manager, XMLGrammarPool* grammars) override
     {
-        auto* const parser = new (manager) DOMLSParserImpl(nullptr, manager, grammars);
+        auto* const parser = new (manager) Parser(nullptr, manager, grammars);
         parser->useImplementation(FEATURE);
         return parser;
     }

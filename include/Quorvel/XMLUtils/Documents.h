@@ -16,8 +16,8 @@ enum class EncodingType : int {
 };
 
 // Reading resolves namespaces and internal entities but opens no other file: external entities are refused, external
-// DTDs are skipped. Entities may expand 1000 times and elements nest 256 deep. A document that entities or default
-// attributes make much larger than it is ends in ParseError, too.
+// DTDs are skipped. Entities may expand 1000 times and elements nest 256 deep, each with at most 256 attributes. A
+// document that entities or default attributes make much larger than it is ends in ParseError, too.
 
 /// Returns null when the file cannot be read. The document belongs to the caller, who releases it.
 xercesc::DOMDocument* loadDocumentFromFile(wchar_t const* path);

@@ -4,6 +4,7 @@
 /// headers.
 namespace xercesc_3_2 {
 
+class DOMAttr;
 class DOMDocument;
 class DOMElement;
 class DOMImplementation;

@@ -21,4 +21,13 @@ constexpr void forEachUnit(std::wstring_view text, Put put)
     }
 }
 
+/// Takes the first character off a text that is not empty. A surrogate without its other half is a character too.
+constexpr char32_t takeCharacter(std::u16string_view& units)
+{
+    bool const isPair = units.size() >= 2 && (units[0] & 0xFC00) == 0xD800 && (units[1] & 0xFC00) == 0xDC00;
+    char32_t const character = isPair ? 0x10000 + ((units[0] & 0x3FF) << 10) + (units[1] & 0x3FF) : units[0];
+    units.remove_prefix(isPair ? 2 : 1);
+    return character;
+}
+
 } // namespace Quorvel::ByteCoders
