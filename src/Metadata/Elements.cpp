@@ -2,6 +2,7 @@
 
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
+#include <Quorvel/Metadata/AllowedReferences.h>
 #include <Quorvel/Metadata/MetadataSet.h>
 #include <Quorvel/Metadata/MetadataSetOwner.h>
 #include <Quorvel/Metadata/ReadValue.h>
@@ -71,25 +72,6 @@ void checkSmallest(MetaCollectionElement const& metaElement, std::uint64_t size)
             L": Schema does not allow less than " + std::to_wstring(smallest) + L" elements in the collection.");
 }
 
-void checkIfSetCanBeReferenced(MetaElement const* metaElement, MetadataSet const* target)
-{
-    if (!target)
-        QUORVEL_THROW(InvalidChange, "There is no set to refer to.");
-    auto const* const references = partOf<MetaMetadata::MetaReferenceHolder>(metaElement);
-    if (!references)
-        QUORVEL_THROW(InvalidMetaAttribute, "The property does not refer to sets.");
-    auto const& allowed = references->allowedMetadataSets();
-    if (std::find(allowed.begin(), allowed.end(), target->key()) != allowed.end())
-        return;
-
-    std::wstring message = L"ReferenceElement with UL " + Utils::dotted(metaElement->universalLabel()) +
-                           L" cannot reference set with key '" + Utils::dotted(target->key()) +
-                           L"'. Must reference one of: ";
-    for (auto const& key : allowed)
-        message += L"[" + Utils::dotted(key) + L"]";
-    QUORVEL_THROW(MetadataSetReferenceNotAllowed, message);
-}
-
 std::unique_ptr<Types::Reference> makeReference(Identifier type, MetadataSet const* target)
 {
     Types::UUID const* const identity = target ? target->instanceUID() : nullptr;
@@ -130,6 +112,25 @@ void insertItem(Types::Collection& items, unsigned int index, std::unique_ptr<Ty
 }
 
 } // namespace
+
+void checkIfSetCanBeReferenced(MetaElement const* metaElement, MetadataSet const* target)
+{
+    if (!target)
+        QUORVEL_THROW(InvalidChange, "There is no set to refer to.");
+    auto const* const references = partOf<MetaMetadata::MetaReferenceHolder>(metaElement);
+    if (!references)
+        QUORVEL_THROW(InvalidMetaAttribute, "The property does not refer to sets.");
+    auto const& allowed = references->allowedMetadataSets();
+    if (std::find(allowed.begin(), allowed.end(), target->key()) != allowed.end())
+        return;
+
+    std::wstring message = L"ReferenceElement with UL " + Utils::dotted(metaElement->universalLabel()) +
+                           L" cannot reference set with key '" + Utils::dotted(target->key()) +
+                           L"'. Must reference one of: ";
+    for (auto const& key : allowed)
+        message += L"[" + Utils::dotted(key) + L"]";
+    QUORVEL_THROW(MetadataSetReferenceNotAllowed, message);
+}
 
 std::unique_ptr<Types::Reference> getReferenceOfMetadataSet(MetaAttribute const* attribute, MetadataSet const* target)
 {

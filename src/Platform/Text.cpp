@@ -1,5 +1,7 @@
 #include <Quorvel/Platform/Text.h>
 
+#include <Quorvel/Platform/UTF8.h>
+
 #include <cstdint>
 #include <cstring>
 #include <cwchar>
@@ -10,7 +12,8 @@ namespace {
 
 constexpr char REPLACEMENT[] = "&#x00;"; // stands for what UTF-8 cannot encode
 
-/// Writes one character to `out`, which has room for 6 bytes, and returns how many it took.
+} // namespace
+
 std::size_t encodeUTF8(std::uint32_t character, char* out)
 {
     if (character < 0x80) {
@@ -30,10 +33,13 @@ std::size_t encodeUTF8(std::uint32_t character, char* out)
     return size;
 }
 
-/// Reads one UTF-8 character and returns how many bytes it took, 0 when the bytes are not UTF-8.
 std::size_t decodeUTF8(char const* text, wchar_t& character)
 {
     auto const byte = [text](std::size_t i) { return static_cast<std::uint8_t>(text[i]); };
+    if (byte(0) < 0x80) {
+        character = byte(0);
+        return 1;
+    }
     std::size_t const size = byte(0) < 0xC2 ? 0 : byte(0) < 0xE0 ? 2 : byte(0) < 0xF0 ? 3 : byte(0) < 0xF5 ? 4 : 0;
     if (size == 0)
         return 0;
@@ -49,8 +55,6 @@ std::size_t decodeUTF8(char const* text, wchar_t& character)
     character = static_cast<wchar_t>(value);
     return size;
 }
-
-} // namespace
 
 std::wstring stringToWstring(char const* text)
 {
@@ -85,7 +89,7 @@ std::string wstringToString(wchar_t const* text)
 std::size_t wcstou8s(char* destination, wchar_t const* text, std::size_t capacity)
 {
     std::size_t written = 0;
-    char bytes[6];
+    char bytes[LONGEST_UTF8_CODE];
     for (; *text; ++text) {
         std::size_t const size = encodeUTF8(static_cast<std::uint32_t>(*text), bytes);
         if (destination) {
