@@ -1,11 +1,10 @@
-#include "Header.h"
-
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/Exceptions/BaseException.h>
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/KLV/Reader.h>
 #include <Support/Bytes.h>
 #include <Support/Failure.h>
+#include <Support/Header.h>
 #include <Support/Paths.h>
 
 #include <gmock/gmock.h>

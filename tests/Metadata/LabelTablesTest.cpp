@@ -1,5 +1,3 @@
-#include "Header.h"
-
 #include <Quorvel/Metadata/DMS1/DMS1MetadataKeys.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
 #include <Quorvel/Metadata/MetadataULs.h>
@@ -10,6 +8,7 @@
 #include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Support/Failure.h>
+#include <Support/Header.h>
 #include <Support/Paths.h>
 #include <Support/TemporaryFolder.h>
 

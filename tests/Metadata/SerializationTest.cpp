@@ -1,11 +1,11 @@
 #include "Fixtures.h"
-#include "Header.h"
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Support/Failure.h>
+#include <Support/Header.h>
 
 #include <gmock/gmock.h>
 

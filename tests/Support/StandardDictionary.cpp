@@ -5,13 +5,26 @@
 
 namespace Quorvel::Tests {
 
+namespace {
+
+Templates::SharedPtr<MetaMetadata::Dictionary> load(std::wstring const& path)
+{
+    Templates::SharedPtr<MetaMetadata::Dictionary> dictionary(new MetaMetadata::Dictionary);
+    MetaMetadata::Loading::BinaryLoader().load(path.c_str(), *dictionary);
+    return dictionary;
+}
+
+} // namespace
+
 Templates::SharedPtr<MetaMetadata::Dictionary> standardDictionary()
 {
-    static auto const dictionary = [] {
-        Templates::SharedPtr<MetaMetadata::Dictionary> loaded(new MetaMetadata::Dictionary);
-        MetaMetadata::Loading::BinaryLoader().load(dictionaryFile().c_str(), *loaded);
-        return loaded;
-    }();
+    static auto const dictionary = load(dictionaryFile());
+    return dictionary;
+}
+
+Templates::SharedPtr<MetaMetadata::Dictionary> regXMLDictionary()
+{
+    static auto const dictionary = load(builtFile(L"dictionary/mxf_regxml.bin"));
     return dictionary;
 }
 

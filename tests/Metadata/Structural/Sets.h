@@ -1,9 +1,9 @@
 #pragma once
 
-#include <Metadata/Header.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Support/Header.h>
 
 namespace Quorvel::Tests {
 

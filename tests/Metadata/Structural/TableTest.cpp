@@ -1,4 +1,3 @@
-#include <Metadata/Header.h>
 #include <Quorvel/MetaMetadata/Dictionary.h>
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/Metadata/MetadataSetFactory.h>
@@ -6,6 +5,7 @@
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
+#include <Support/Header.h>
 
 #include <gtest/gtest.h>
 

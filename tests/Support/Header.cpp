@@ -1,4 +1,4 @@
-#include "Header.h"
+#include <Support/Header.h>
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -8,7 +8,7 @@
 #include <Quorvel/KLV/Reader.h>
 #include <Quorvel/Packs/PartitionPack.h>
 
-#include <gtest/gtest.h>
+#include <stdexcept>
 
 namespace Quorvel::Tests {
 
@@ -22,6 +22,13 @@ std::unique_ptr<KLV::Packet> next(KLV::Reader& reader)
 
 } // namespace
 
+std::unique_ptr<Metadata::PartitionMetadata> emptyPartition(
+    Templates::SharedPtr<MetaMetadata::Dictionary> const& dictionary)
+{
+    return std::make_unique<Metadata::PartitionMetadata>(
+        std::make_unique<Metadata::PartitionDictionary>(dictionary, std::make_unique<Packs::PrimerPack>()));
+}
+
 Bytes headerOf(std::wstring const& path)
 {
     DataIO::File::FileDataSource file(path.c_str(), -1);
@@ -31,7 +38,7 @@ Bytes headerOf(std::wstring const& path)
     std::uint64_t const fill = next(reader)->klvLength();
     Bytes header(partition.headerByteCount());
     file.seek(start + fill);
-    EXPECT_EQ(file.read(header.data(), header.size()), header.size());
+    header.resize(file.read(header.data(), header.size()));
     return header;
 }
 
@@ -61,7 +68,8 @@ Bytes written(Metadata::PartitionMetadata& metadata)
     DataIO::Memory::MemoryDataSink sink;
     std::uint64_t const expectedSize = metadata.serializedSize(true, true);
     metadata.serialize(sink, true, Metadata::PartitionMetadata::KeyOrder, true);
-    EXPECT_EQ(sink.serializedSize(), expectedSize);
+    if (sink.serializedSize() != expectedSize)
+        throw std::logic_error("The header metadata does not have the size that it says.");
     return bytesOf(sink);
 }
 

@@ -9,6 +9,10 @@
 
 namespace Quorvel::Tests {
 
+/// Returns header metadata without any set.
+std::unique_ptr<Metadata::PartitionMetadata> emptyPartition(
+    Templates::SharedPtr<MetaMetadata::Dictionary> const& dictionary = standardDictionary());
+
 /// The header metadata of a file, from its primer pack on.
 Bytes headerOf(std::wstring const& path);
 
