@@ -1,0 +1,74 @@
+#include "DictionaryIndex.h"
+
+#include <Quorvel/XMLBuilder/TextForms.h>
+
+#include <xercesc/dom/DOMElement.hpp>
+
+namespace Quorvel::XML2Partition {
+
+using MetaMetadata::MetaElement;
+using MetaMetadata::MetaMetadataSet;
+using XMLBuilder::utf16Of;
+
+namespace {
+
+bool hasXMLName(MetaElement const& definition)
+{
+    wchar_t const* text = nullptr;
+    return definition.getOptionalProperty(L"XMLTagName", text) &&
+           definition.getOptionalProperty(L"XMLNamespaceURI", text);
+}
+
+} // namespace
+
+DictionaryIndex::DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> dictionary)
+    : dictionary_(std::move(dictionary))
+{
+    for (auto it = dictionary_->metaMetadataSetBegin(); it != dictionary_->metaMetadataSetEnd(); ++it)
+        if (it->second.metaAttributeCount() > 0) // The others are the type definitions of RegXML.
+            classes_.try_emplace(utf16Of(it->second.getProperty(L"XMLTagName")), &it->second);
+    for (auto it = dictionary_->metaElementBegin(); it != dictionary_->metaElementEnd(); ++it)
+        if (hasXMLName(*it->second))
+            add(*it->second, properties_);
+}
+
+MetaMetadataSet const* DictionaryIndex::findClass(xercesc::DOMElement const& element) const
+{
+    auto const found = classes_.find(std::u16string_view(element.getLocalName()));
+    return found == classes_.end() ? nullptr : found->second;
+}
+
+MetaElement const* DictionaryIndex::findProperty(xercesc::DOMElement const& element) const
+{
+    return findIn(properties_, element);
+}
+
+MetaElement const* DictionaryIndex::findProperty(xercesc::DOMElement const& element, MetaMetadataSet const& setClass)
+{
+    auto const [declared, isNew] = declaredProperties_.try_emplace(&setClass);
+    for (auto it = setClass.metaAttributesBegin(); isNew && it != setClass.metaAttributesEnd(); ++it) {
+        MetaMetadata::MetaAttribute const& attribute = *it->second;
+        attribute.getProperty(L"SchemaIndex");
+        attribute.metaElement().getProperty(L"XMLDefaultPrefix");
+        add(attribute.metaElement(), declared->second);
+    }
+    return findIn(declared->second, element);
+}
+
+void DictionaryIndex::add(MetaElement const& definition, Properties& properties)
+{
+    std::u16string tag = utf16Of(definition.getProperty(L"XMLTagName"));
+    properties.emplace(std::move(tag), Property{utf16Of(definition.getProperty(L"XMLNamespaceURI")), &definition});
+}
+
+MetaElement const* DictionaryIndex::findIn(Properties const& properties, xercesc::DOMElement const& element)
+{
+    std::u16string_view const tag = element.getLocalName();
+    std::u16string_view const uri = element.getNamespaceURI() ? element.getNamespaceURI() : u"";
+    for (auto it = properties.lower_bound(tag); it != properties.end() && it->first == tag; ++it)
+        if (it->second.uri == uri)
+            return it->second.definition;
+    return nullptr;
+}
+
+} // namespace Quorvel::XML2Partition

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/XMLUtils/Xerces.h>
+
+#include <map>
+#include <string>
+#include <unordered_map>
+
+namespace Quorvel::XML2Partition {
+
+/// Finds the set classes and properties that the elements of a document stand for. It lives for one import. Of entries
+/// with the same name, that with the lowest key or label counts. A search that finds nothing returns null.
+class DictionaryIndex {
+public:
+    /// Throws NotFound when a set class has no "XMLTagName".
+    explicit DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
+
+    /// A class is known by its local name alone.
+    MetaMetadata::MetaMetadataSet const* findClass(xercesc::DOMElement const& element) const;
+
+    /// A property is known by its namespace and its local name.
+    MetaMetadata::MetaElement const* findProperty(xercesc::DOMElement const& element) const;
+
+    /// Looks only at the properties that the class declares. Throws NotFound when one of them lacks what the export
+    /// would need to write it.
+    MetaMetadata::MetaElement const* findProperty(
+        xercesc::DOMElement const& element, MetaMetadata::MetaMetadataSet const& setClass);
+
+private:
+    struct Property {
+        std::u16string uri;
+        MetaMetadata::MetaElement const* definition;
+    };
+    /// The key is the local name.
+    using Properties = std::multimap<std::u16string, Property, std::less<>>;
+
+    static void add(MetaMetadata::MetaElement const& definition, Properties& properties);
+    static MetaMetadata::MetaElement const* findIn(Properties const& properties, xercesc::DOMElement const& element);
+
+    Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
+    std::map<std::u16string, MetaMetadata::MetaMetadataSet const*, std::less<>> classes_;
+    Properties properties_;
+    std::unordered_map<MetaMetadata::MetaMetadataSet const*, Properties> declaredProperties_;
+};
+
+} // namespace Quorvel::XML2Partition
