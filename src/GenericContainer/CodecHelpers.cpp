@@ -2,6 +2,8 @@
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/DataIO/SyncWordFinder.h>
+#include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
+#include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::GenericContainer {
@@ -34,6 +36,15 @@ void enforceNoLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& fr
             QUORVEL_THROW(InvalidFormat, L"The " + codec + L" stream is damaged at offset " + std::to_wstring(offset) +
                                              L", and more frames follow.");
     }
+}
+
+Metadata::Structural::MultipleDescriptor* multipleDescriptorOf(Metadata::Structural::SourcePackage const* package)
+{
+    auto* const descriptor = package ? package->descriptor() : nullptr;
+    auto* const multipleDescriptor = dynamic_cast<Metadata::Structural::MultipleDescriptor*>(descriptor);
+    QUORVEL_ENFORCE(InvalidStructure, !descriptor || multipleDescriptor, "multipleDescriptor != 0",
+        "Expecting a MultipleDescriptor in the SourcePackage.");
+    return multipleDescriptor;
 }
 
 std::wstring fractionText(Templates::Rational<int> const& fraction)

@@ -1,7 +1,8 @@
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 
+#include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/Rates.h>
-#include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
+#include <Quorvel/Metadata/Structural/FileDescriptor.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Templates/Enforcement.h>
 
@@ -235,10 +236,7 @@ void EssenceAnalyzer_impl::acceptEditRate(Rational<int> const& rate, RateChange 
 bool EssenceAnalyzer_impl::setMetadata(
     Metadata::PartitionMetadata& metadata, SourcePackage* package, unsigned int trackNumber, unsigned int trackID)
 {
-    GenericDescriptor* const descriptor = package ? package->descriptor() : nullptr;
-    auto* const multipleDescriptor = dynamic_cast<MultipleDescriptor*>(descriptor);
-    QUORVEL_ENFORCE(InvalidStructure, !descriptor || multipleDescriptor, "multipleDescriptor != 0",
-        "Expecting a MultipleDescriptor in the SourcePackage.");
+    MultipleDescriptor* const multipleDescriptor = multipleDescriptorOf(package);
 
     // A call that is refused must not take the collector's package away, nor stop it from counting.
     SourcePackage* const formerPackage = std::exchange(sourcePackage_, package);

@@ -2,6 +2,7 @@
 
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 
+#include <concepts>
 #include <memory>
 #include <utility>
 
@@ -52,6 +53,12 @@ protected:
     template <typename Impl, typename... Arguments>
     explicit AnalyzerFacade(std::in_place_type_t<Impl>, Arguments&&... arguments)
         : impl_(std::make_unique<Impl>(*this, std::forward<Arguments>(arguments)...))
+    {
+    }
+
+    /// Takes the implementation object that `make(*this)` returns, for a codec whose input decides on its class.
+    template <std::invocable<EssenceAnalyzer&> Make>
+    explicit AnalyzerFacade(Make const& make) : impl_(make(*this))
     {
     }
 

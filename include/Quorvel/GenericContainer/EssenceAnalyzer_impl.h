@@ -139,6 +139,11 @@ protected:
         return static_cast<Collector*>(collector_.get());
     }
 
+    /// Shows the package's descriptor to the owner. The state machine does so after the first unit and at the end.
+    void customizeDescriptor();
+    /// Deletes the collector without finishing it, so that `setMetadataImpl` can make another one.
+    void dropCollector() { collector_.reset(); }
+
     void state(State state) { state_ = state; }
     /// Returns the unit that was read ahead, which is valid only in STATE_CACHED.
     EditUnit const& cachedEditUnit() const { return cache_; }
@@ -168,7 +173,6 @@ private:
     bool readTimedEditUnit(unsigned long long maxSkip, EditUnit& unit);
     void describeCachedEditUnit();
     void describeEditUnit(DataIO::Chain const& data);
-    void customizeDescriptor();
 
     EssenceAnalyzer& owner_;
     std::unique_ptr<DataIO::SliceReader> ownReader_;

@@ -105,6 +105,9 @@ protected:
     void createMultipleDescriptorAsNeeded(
         Types::UniversalLabel const& containerLabel, Templates::Rational<int> const& sampleRate);
 
+    /// Writes the durations of a track that ends with a source clip, as `finish` does for the essence tracks.
+    void closeTrack(Metadata::Structural::TimelineTrack const& track, long long containerDuration) const;
+
     Setup const& setup() const { return setup_; }
     Metadata::Structural::Preface& preface() const { return preface_; }
     /// Returns the track that was made last, or null.
@@ -122,7 +125,6 @@ private:
         bool (*isOfClass)(Metadata::Structural::FileDescriptor const&));
     long long toEditUnits(Templates::Rational<int> const& seconds) const;
     long long containerDuration() const;
-    void closeTrack(Metadata::Structural::TimelineTrack const& track, long long containerDuration) const;
 
     Setup setup_;
     Metadata::Structural::Preface& preface_;

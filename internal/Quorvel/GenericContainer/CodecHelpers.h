@@ -13,6 +13,11 @@ class SliceReader;
 class SyncWordFinder;
 } // namespace Quorvel::DataIO
 
+namespace Quorvel::Metadata::Structural {
+class MultipleDescriptor;
+class SourcePackage;
+} // namespace Quorvel::Metadata::Structural
+
 namespace Quorvel::GenericContainer {
 
 /// The values of byte 12 of an element key: the items of the SDTI-CP compatible and of the general content package.
@@ -38,6 +43,10 @@ void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain&
 /// Tells bytes that trail the essence from damage inside it, when the next frame was not where it should be. Drops the
 /// rest of the stream, but throws InvalidFormat with the reader's present offset if `frameStart` finds another frame.
 void enforceNoLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& frameStart, std::wstring const& codec);
+
+/// Returns the descriptor that the package has, or null. Throws InvalidStructure when that is no multiple descriptor,
+/// as no further essence can then be described in the package.
+Metadata::Structural::MultipleDescriptor* multipleDescriptorOf(Metadata::Structural::SourcePackage const* package);
 
 /// Returns "30000/1001", as messages show rates.
 std::wstring fractionText(Templates::Rational<int> const& fraction);

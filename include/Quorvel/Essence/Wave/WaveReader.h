@@ -52,6 +52,8 @@ protected:
     /// Walks the chunks up to the sound or the end of the stream.
     void gotoNextDataChunk();
     void skipChunkRemainingData(std::uint64_t chunkLength, std::uint64_t consumed);
+    /// Tells whether the walk has reached the sound, or passed it.
+    bool dataChunkFound() const { return dataChunkFound_; }
     /// The size that the "data" chunk states, and what is left of it. Both are UNKNOWN_CHUNK_SIZE when it states none.
     std::uint32_t dataSize() const { return dataSize_; }
     std::uint64_t remainingData() const;

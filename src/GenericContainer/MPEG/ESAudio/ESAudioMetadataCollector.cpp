@@ -3,6 +3,7 @@
 #include "AudioHeader.h"
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
+#include <Quorvel/GenericContainer/SoundCodings.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/MPEGAudioDescriptor.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
@@ -13,9 +14,7 @@ using namespace Metadata::Structural;
 
 namespace {
 
-constexpr KLV::ValueLabel<"01.04.02.02.02.03.02.04.00"> MPEG1L1;
-constexpr KLV::ValueLabel<"01.04.02.02.02.03.02.05.00"> MPEG1L23;
-constexpr KLV::ValueLabel<"01.04.02.02.02.03.02.06.00"> MPEG2L1;
+using namespace SoundCodings;
 
 // The index is the mode: stereo, joint stereo, dual channel or single channel.
 constexpr std::uint8_t ELECTROSPATIALFORMULATION[] = {4, 0, 1, 2};
