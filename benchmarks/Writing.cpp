@@ -1,0 +1,54 @@
+#include "Roads.h"
+
+#include <Support/Analysis.h>
+#include <Support/Programs.h>
+#include <Support/Wrapping.h>
+
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+
+namespace Quorvel::Benchmarks {
+namespace {
+
+using namespace Tests;
+using GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer;
+using GenericContainer::Wave::WaveEssenceAnalyzer;
+
+/// Sound of 16 channels with 32 bits at 96 kHz has edit units of 245,760 bytes, as 50 Mbit/s video has.
+void writeConstantSizeEssence(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const input = ffmpeg("-f s32le -ar 96000 -ac 16 -t 130 -i /dev/zero -c:a copy", folder / L"input.wav");
+    compareWithCopy(state, input, 1.3,
+        [&](std::wstring const& output) { wrapIntoFile({share(new WaveEssenceAnalyzer(fileSlices(input)))}, output); });
+}
+BENCHMARK(writeConstantSizeEssence)->Apply(asRoad);
+
+void wrapProgramOnMPEG2(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const input = repeated(mpeg2At50Megabits(folder / L"piece.m2v"), folder / L"input.m2v");
+    compareProcessWithCopy(state, input, 2, [&](std::wstring const& output) {
+        return example(L"wrap") + " -o " + shellWord(output) + " " + shellWord(input);
+    });
+}
+BENCHMARK(wrapProgramOnMPEG2)->Apply(asRoad);
+
+/// Writes and closes so many hours of tiny pictures with an index. The edit units per second must not fall with the
+/// length of the file.
+void writeHours(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const second = readFile(ffmpeg("-f lavfi -i color=s=16x16:r=25:d=1 -bf 2", folder / L"second.m2v"));
+    auto const seconds = state.range(0) * 3600;
+    std::string stream;
+    for (int i = 0; i < seconds; ++i)
+        stream.append(second.begin(), second.end());
+    for (auto _ : state)
+        wrapAndDiscard({share(new MPEG2VideoEssenceAnalyzer(inPieces(stream), false, 0xE0))});
+    state.SetItemsProcessed(state.iterations() * seconds * 25);
+}
+BENCHMARK(writeHours)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
+
+} // namespace
+} // namespace Quorvel::Benchmarks

@@ -1,0 +1,53 @@
+#pragma once
+
+// What the examples need alike to be well-behaved programs.
+
+#include <Quorvel/Exceptions/BaseException.h>
+#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/Templates/SharedPtr.h>
+#include <Quorvel/Utils/Text.h>
+
+#include <fcntl.h>
+
+#include <cerrno>
+#include <exception>
+#include <string>
+#include <system_error>
+
+namespace Host {
+
+/// Loads the standard dictionary, whose path the build defines.
+inline Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> loadDictionary()
+{
+    Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> dictionary(new Quorvel::MetaMetadata::Dictionary);
+    Quorvel::MetaMetadata::Loading::BinaryLoader().load(DICTIONARY, *dictionary);
+    return dictionary;
+}
+
+/// Returns the path by which the library opens a file. The library's paths are text, so a file whose name is not UTF-8
+/// is opened here, with the flags of open(2), and named by its descriptor.
+inline std::wstring libraryPath(std::string const& name, int flags = O_RDONLY)
+{
+    std::wstring const path = Quorvel::Utils::stringToWstring(name);
+    if (Quorvel::Utils::wstringToString(path) == name)
+        return path;
+    int const descriptor = ::open(name.c_str(), flags, 0666);
+    if (descriptor < 0)
+        throw std::system_error(errno, std::generic_category());
+    return L"/dev/fd/" + std::to_wstring(descriptor);
+}
+
+/// Returns the message of the exception that is being handled. The library's exceptions are no std::exception.
+inline std::string currentReason()
+{
+    try {
+        throw;
+    } catch (Quorvel::Exceptions::BaseException const& failure) {
+        return Quorvel::Utils::wstringToString(failure.message());
+    } catch (std::exception const& failure) {
+        return failure.what();
+    }
+}
+
+} // namespace Host
