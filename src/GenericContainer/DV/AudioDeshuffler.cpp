@@ -12,6 +12,14 @@ constexpr std::size_t SAMPLE_SIZE = 2;
 /// The samples of a block follow its ID and its AAUX pack.
 constexpr std::size_t FIRST_SAMPLE_OFFSET = 8;
 
+/// Returns silence for the audio error code, which marks a sample that is not valid and would be a click at full scale.
+std::uint16_t readSample(std::uint8_t const* bytes)
+{
+    constexpr std::uint16_t ERROR_CODE = 0x8000;
+    auto const sample = ByteCoders::loadBigEndian<std::uint16_t>(bytes);
+    return sample == ERROR_CODE ? 0 : sample;
+}
+
 } // namespace
 
 std::unique_ptr<DataIO::Slice> deshuffle(ChannelFrame const& frame, std::size_t sampleCount)
@@ -28,8 +36,7 @@ std::unique_ptr<DataIO::Slice> deshuffle(ChannelFrame const& frame, std::size_t 
         for (std::size_t channel = 0; channel < CHANNELS; ++channel) {
             std::uint8_t const* sample = &frame.block(channel * sequences + sequence, block)[FIRST_SAMPLE_OFFSET];
             for (std::size_t n = first; n < sampleCount; n += blockCount, sample += SAMPLE_SIZE)
-                ByteCoders::storeLittleEndian(ByteCoders::loadBigEndian<std::uint16_t>(sample),
-                    pcm->data() + (n * CHANNELS + channel) * SAMPLE_SIZE);
+                ByteCoders::storeLittleEndian(readSample(sample), pcm->data() + (n * CHANNELS + channel) * SAMPLE_SIZE);
         }
     }
     return pcm;
