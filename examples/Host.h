@@ -17,13 +17,15 @@
 
 namespace Host {
 
-/// Loads the standard dictionary, whose path the build defines.
-inline Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> loadDictionary()
+/// Loads a dictionary. The build defines the paths: DICTIONARY is the standard one, REGXML_DICTIONARY that for RegXML.
+inline Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> loadDictionaryFrom(wchar_t const* path)
 {
     Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> dictionary(new Quorvel::MetaMetadata::Dictionary);
-    Quorvel::MetaMetadata::Loading::BinaryLoader().load(DICTIONARY, *dictionary);
+    Quorvel::MetaMetadata::Loading::BinaryLoader().load(path, *dictionary);
     return dictionary;
 }
+
+inline auto loadDictionary() { return loadDictionaryFrom(DICTIONARY); }
 
 /// Returns the path by which the library opens a file. The library's paths are text, so a file whose name is not UTF-8
 /// is opened here, with the flags of open(2), and named by its descriptor.

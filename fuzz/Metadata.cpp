@@ -30,7 +30,7 @@ std::unique_ptr<PartitionMetadata> loadHeaderMetadata(Input input)
                 Tests::standardDictionary(), std::make_unique<Packs::PrimerPack>(*packet)));
         else if (metadata && Packs::isPartitionPack(packet->key()))
             break;
-        else if (metadata && Metadata::isMetadataSet(packet->key()))
+        else if (metadata && KLV::isMetadataSet(packet->key()))
             metadata->load(*packet);
     }
     return metadata;

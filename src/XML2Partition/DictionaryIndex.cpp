@@ -19,6 +19,14 @@ bool hasXMLName(MetaElement const& definition)
            definition.getOptionalProperty(L"XMLNamespaceURI", text);
 }
 
+/// Throws NotFound for a dictionary that cannot have written the document, where the import would lose properties
+/// unseen.
+void requireWhatTheExportNeeds(MetaMetadata::MetaAttribute const& attribute)
+{
+    attribute.getProperty(L"SchemaIndex");
+    attribute.metaElement().getProperty(L"XMLDefaultPrefix");
+}
+
 } // namespace
 
 DictionaryIndex::DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> dictionary)
@@ -48,8 +56,7 @@ MetaElement const* DictionaryIndex::findProperty(xercesc::DOMElement const& elem
     auto const [declared, isNew] = declaredProperties_.try_emplace(&setClass);
     for (auto it = setClass.metaAttributesBegin(); isNew && it != setClass.metaAttributesEnd(); ++it) {
         MetaMetadata::MetaAttribute const& attribute = *it->second;
-        attribute.getProperty(L"SchemaIndex");
-        attribute.metaElement().getProperty(L"XMLDefaultPrefix");
+        requireWhatTheExportNeeds(attribute);
         add(attribute.metaElement(), declared->second);
     }
     return findIn(declared->second, element);

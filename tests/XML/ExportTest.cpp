@@ -2,7 +2,8 @@
 
 #include <Quorvel/XMLBuilder/Nodes.h>
 #include <Quorvel/XMLBuilder/Partition2XML.h>
-#include <Support/Paths.h>
+
+#include <xercesc/dom/DOM.hpp>
 
 #include <regex>
 
@@ -124,6 +125,14 @@ TEST_F(XMLExport, HasHelpersForItsNames)
     EXPECT_EQ(getPrefix(L"a:b:c") + L"|" + getLocalName(L"a:b:c"), L"a|b:c");
     EXPECT_EQ(getPrefix(L"Key") + L"|" + getLocalName(L"Key"), L"Key|Key");
     EXPECT_EQ(getNamespaceFromPrefix(L"p", {{L"urn:b", L"p"}, {L"urn:a", L"p"}}), L"urn:a");
+
+    OwnedDocument const owned = partition2XML(metadata_.get(), FLAT, false);
+    auto* const document = static_cast<xercesc::DOMDocument*>(owned.get());
+    EXPECT_EQ(getPrefixNamespaceURI(document, getPrefix().wchar()), getNamespaceURI().wchar());
+    xercesc::DOMElement const& preface = *document->getDocumentElement()->getFirstElementChild();
+    setNewInstanceUIDIntoSimpleElement(
+        retrieveNodeValue(preface.getAttributeNode(u"rp210Elements:InstanceUID")), &property(segment_, L"InstanceUID"));
+    EXPECT_EQ(written(*segment_.instanceUID()), Bytes(16, 1));
 }
 
 } // namespace

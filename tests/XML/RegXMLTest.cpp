@@ -50,6 +50,40 @@ TEST(RegXML, NamesWeakTargetsByTheirUniqueIdentifiers)
     EXPECT_EQ(xpath(regXML(*metadata, &package), "local-name(/*[@%uid])"), "MaterialPackage");
 }
 
+/// Returns a dictionary whose Preface also has "Friends", a batch of weak references with a negative "SchemaIndex".
+SharedDictionary dictionaryWithFriends()
+{
+    using namespace MetaMetadata;
+    SharedDictionary dictionary(new Dictionary(*regXMLDictionary()));
+    Types::UniversalLabel const label(Bytes(16, 0xFF).data());
+    MetaReferenceCollection friends(label, {}, {}, Types::Identifiers::Batch, Types::Identifiers::WeakReference);
+    static_cast<PropertyMap&>(friends) = *dictionary->findMetaElement(labelOf(L"EssenceContainers"));
+    friends.addProperty(L"XMLTagName", L"Friends");
+    dictionary->add(label, std::make_unique<MetaReferenceCollection>(friends));
+
+    Templates::SharedPtr<MetaAttribute> const attribute(
+        new MetaAttribute(*dictionary->findMetaElement(label), AttributeRequiredStatus::OPTIONAL, nullptr, nullptr));
+    attribute->addProperty(L"SchemaIndex", L"-1");
+    MetaMetadataSet preface = *dictionary->findMetaMetadataSetProperty(L"XMLTagName", L"Preface").at(0);
+    preface.addMetaAttribute(attribute);
+    dictionary->add(preface.key(), preface);
+    return dictionary;
+}
+
+TEST(RegXML, GivesEachWeakReferenceOfACollectionAnElement)
+{
+    Partition const metadata = emptyPartition(dictionaryWithFriends());
+    MetadataSet& preface = addSet(*metadata, L"Preface");
+    for (std::uint8_t const byte : {0x11, 0x22}) {
+        MetadataSet& package = addSet(*metadata, L"MaterialPackage");
+        put(package, L"PackageID", Bytes(32, byte));
+        refer(property(preface, L"Friends"), package);
+    }
+    EXPECT_THAT(xpath(regXML(*metadata), "string(/*/%Friends/%AUID[2])"), StartsWith("urn:smpte:umid:22222222."));
+    EXPECT_EQ(xpath(regXML(*metadata), "local-name(/*/*[1])"), "Friends");
+    EXPECT_EQ(xpath(exported(*metadata, FLAT), "local-name(//%Preface/*[last()])"), "Friends");
+}
+
 TEST(RegXML, FailsForWhatItCannotExpress)
 {
     EXPECT_THAT(failureOf([] { regXML(*emptyPartition()); }),
