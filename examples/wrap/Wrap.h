@@ -11,8 +11,8 @@ namespace Wrap {
 using Analyzer = Quorvel::Templates::SharedPtr<Quorvel::GenericContainer::EssenceAnalyzer>;
 using Rate = Quorvel::Templates::Rational<int>;
 
-// Input files are best read in pieces that stay in the processor's cache. The buffer of the sink gathers the
-// small slices, and the large ones pass it.
+// Input files are best read in pieces that stay in the processor's cache. The sink then writes in multiples
+// of the size of its buffer.
 inline constexpr int READ_SIZE = 256 * 1024;
 inline constexpr int SINK_BUFFER_SIZE = 128 * 1024;
 

@@ -139,7 +139,10 @@ bool isUsedToItsEnd(Input const& input, Seconds const& duration, Rate const& edi
 void report(std::vector<Input> const& inputs, std::string const& output, Seconds const& duration, Rate const& rate)
 {
     std::cout << output << ": " << Utils::Time::convertSecondsToEditUnit(duration, rate) << " edit units at "
-              << rate.numerator() << '/' << rate.denominator() << ", " << fs::file_size(output) << " bytes\n";
+              << rate.numerator() << '/' << rate.denominator();
+    if (fs::is_regular_file(output))
+        std::cout << ", " << fs::file_size(output) << " bytes";
+    std::cout << '\n';
     for (int number = 1; Input const& input : inputs)
         std::cout << "  track " << number++ << ": " << input.name << std::endl;
     for (Input const& input : inputs)

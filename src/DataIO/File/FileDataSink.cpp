@@ -30,12 +30,16 @@ FileDataSink::FileDataSink(wchar_t const* path, bool append, int bufferSize)
 
 void FileDataSink::write(std::uint8_t const* data, std::uint64_t size)
 {
-    if (size > capacity_ - pending_.size())
-        checkWritten(flush());
-    if (size > capacity_)
-        checkWritten(file_.write(position_, data, size));
-    else
-        pending_.insert(pending_.end(), data, data + size);
+    std::uint64_t direct = 0;
+    if (size > capacity_ - pending_.size()) {
+        // The system takes bytes much faster in pieces that begin and end at round positions. So what lies behind the
+        // last multiple of the buffer's size waits for the next write, and all else goes out together.
+        std::uint64_t const rest = capacity_ == 0 ? 0 : (position_ + size) % capacity_;
+        direct = size - std::min(rest, size);
+        checkWritten(file_.write(position_ - pending_.size(), pending_, {data, direct}));
+        pending_.clear();
+    }
+    pending_.insert(pending_.end(), data + direct, data + size);
     position_ += size;
     length_ = std::max(length_, position_);
 }
@@ -52,7 +56,7 @@ std::uint64_t FileDataSink::seek(std::uint64_t absolutePosition)
 
 bool FileDataSink::flush() noexcept
 {
-    if (!pending_.empty() && !file_.write(position_ - pending_.size(), pending_.data(), pending_.size()))
+    if (!pending_.empty() && !file_.write(position_ - pending_.size(), pending_, {}))
         return false;
     pending_.clear();
     return true;

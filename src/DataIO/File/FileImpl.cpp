@@ -2,6 +2,7 @@
 
 #include <Quorvel/Platform/File.h>
 #include <Quorvel/Platform/LastError.h>
+#include <Quorvel/Platform/WriteBoth.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 namespace Quorvel::DataIO::File {
@@ -20,8 +21,8 @@ std::uint64_t FileImpl::size() const { return Platform::getFileSize(file_.get())
 
 std::uint64_t FileImpl::read(std::uint64_t position, std::uint8_t* buffer, std::uint64_t size)
 {
-    QUORVEL_ENFORCE(
-        IOError, moveTo(position), "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
+    QUORVEL_ENFORCE(IOError, position == position_ || Platform::fileSeek(file_.get(), position),
+        "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
     position_ = UNKNOWN;
     std::uint64_t const count = Platform::fread(file_.get(), buffer, size);
     position_ = position + count;
@@ -30,21 +31,15 @@ std::uint64_t FileImpl::read(std::uint64_t position, std::uint8_t* buffer, std::
     return count;
 }
 
-bool FileImpl::write(std::uint64_t position, std::uint8_t const* data, std::uint64_t size) noexcept
+bool FileImpl::write(
+    std::uint64_t position, std::span<std::uint8_t const> first, std::span<std::uint8_t const> second) noexcept
 {
-    if (!moveTo(position))
+    int const descriptor = ::fileno(file_.get());
+    if (position != position_ && !Platform::fileSeek(descriptor, position))
         return false;
-    bool const written = Platform::fwrite(file_.get(), data, size) == size;
-    position_ = written ? position + size : UNKNOWN;
+    bool const written = Platform::writeBoth(descriptor, first, second);
+    position_ = written ? position + first.size() + second.size() : UNKNOWN;
     return written;
-}
-
-bool FileImpl::moveTo(std::uint64_t position) noexcept
-{
-    if (position != position_ && !Platform::fileSeek(file_.get(), position))
-        return false;
-    position_ = position;
-    return true;
 }
 
 } // namespace Quorvel::DataIO::File

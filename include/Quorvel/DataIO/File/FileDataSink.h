@@ -18,8 +18,8 @@ public:
     QUORVEL_CLASS_ALLOCATION;
 
     /// Creates or empties the file, or with `append` goes on behind the bytes of a file that must exist. Buffers
-    /// `bufferSize` bytes; 0 for none, -1 for the system's usual number. A path that is no Unicode text throws
-    /// std::range_error.
+    /// `bufferSize` bytes; 0 for none, -1 for the system's usual number. Essence is written fastest with 64 or 128 KiB.
+    /// A path that is no Unicode text throws std::range_error.
     FileDataSink(wchar_t const* path, bool append, int bufferSize);
     FileDataSink(FileDataSink const&) = delete;
     FileDataSink& operator=(FileDataSink const&) = delete;

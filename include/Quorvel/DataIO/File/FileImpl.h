@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
+#include <span>
 
 namespace Quorvel::DataIO::File {
 
@@ -18,8 +19,10 @@ public:
     std::uint64_t size() const;
     /// Reads from a position on and returns how many bytes there were; throws IOError when there were none.
     std::uint64_t read(std::uint64_t position, std::uint8_t* buffer, std::uint64_t size);
-    /// Returns false, with the system's reason as the last error, when not all bytes were written.
-    bool write(std::uint64_t position, std::uint8_t const* data, std::uint64_t size) noexcept;
+    /// Writes the two pieces one behind the other, with one call of the system. Returns false, with the system's reason
+    /// as the last error, when not all bytes were written. A file is either read or written.
+    bool write(
+        std::uint64_t position, std::span<std::uint8_t const> first, std::span<std::uint8_t const> second) noexcept;
 
     /// Returns the bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
     static std::size_t bufferSize(int bufferSize) noexcept { return bufferSize < 0 ? BUFSIZ : bufferSize; }
@@ -28,8 +31,6 @@ private:
     struct Close {
         void operator()(std::FILE* file) const noexcept;
     };
-
-    bool moveTo(std::uint64_t position) noexcept;
 
     static constexpr std::uint64_t UNKNOWN = ~std::uint64_t{0};
 
