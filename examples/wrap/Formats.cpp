@@ -4,7 +4,13 @@
 
 #include "Watched.h"
 
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Essence/JPEG2000/JPEG2000Types.h>
+#include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 
 namespace Wrap {
@@ -12,6 +18,9 @@ namespace Wrap {
 using namespace Quorvel::GenericContainer;
 
 namespace {
+
+using JPEG2000Analyzer = JPEG2000::JPEG2000EssenceAnalyzer;
+using Reader = Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceReader>;
 
 constexpr std::uint8_t FIRST_VIDEO_STREAM_ID = 0xE0;
 
@@ -32,6 +41,59 @@ Analyzer mpeg2Video(Stream const& stream, bool clipWrapped)
     return analyzer;
 }
 
+/// The stream does not state its depth. The 4:2:2 profiles have 10 bits, and the 4:4:4 profiles up to 12.
+Analyzer proRes(Stream const& stream, bool clipWrapped)
+{
+    constexpr int CHROMA_FORMAT_BYTE = 20;
+    constexpr int CHROMA_FORMAT_444 = 3;
+    Reader const reader(new Quorvel::DataIO::SliceReader(stream));
+    auto start = reader->readAligned(CHROMA_FORMAT_BYTE + 1);
+    unsigned int const depth = start->data()[CHROMA_FORMAT_BYTE] >> 6 == CHROMA_FORMAT_444 ? 12 : 10;
+    reader->unget(std::move(start));
+
+    auto analyzer = make<ProRes::ProResEssenceAnalyzer>(Stream(reader), depth);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    return analyzer;
+}
+
+/// A codestream does not say what its components are. The cinema profiles have XYZ, and only Y'CbCr is subsampled.
+JPEG2000Analyzer::ColorSpace guessColorSpace(Quorvel::DataIO::SliceReader& reader)
+{
+    constexpr int FIRST_CINEMA_PROFILE = 3;
+    constexpr int LAST_CINEMA_PROFILE = 6;
+    Quorvel::Essence::JPEG2000::ImageTileSize siz;
+    reader.read(2, siz.chain); // SOC
+    siz.load(reader, false);
+    reader.unget(siz.chain);
+    if (siz.rSiz >= FIRST_CINEMA_PROFILE && siz.rSiz <= LAST_CINEMA_PROFILE)
+        return JPEG2000Analyzer::XYZ;
+    bool const fullColour = siz.components.size() >= 3 && siz.components[1].xRSiz == 1 && siz.components[1].yRSiz == 1;
+    return fullColour ? JPEG2000Analyzer::RGB : JPEG2000Analyzer::YCBCR;
+}
+
+Analyzer jpeg2000(Stream const& stream, bool clipWrapped)
+{
+    Reader const reader(new Quorvel::DataIO::SliceReader(stream));
+    auto const scheme = clipWrapped ? JPEG2000Analyzer::CLIP_WRAPPING : JPEG2000Analyzer::FRAME_WRAPPING;
+    auto analyzer = make<JPEG2000Analyzer>(Stream(reader), Rate(0), scheme, guessColorSpace(*reader), false);
+    analyzer->validate(true);
+    return analyzer;
+}
+
+Analyzer aces(Stream const& stream, bool clipWrapped)
+{
+    auto analyzer = make<ACES::ACESEssenceAnalyzer>(stream);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    return analyzer;
+}
+
+Analyzer dv(Stream const& stream, bool clipWrapped)
+{
+    auto analyzer = make<DV::DVEssenceAnalyzer>(stream, nullptr);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    return analyzer;
+}
+
 Analyzer wave(Stream const& stream, bool clipWrapped)
 {
     auto analyzer = make<Wave::WaveEssenceAnalyzer>(stream);
@@ -41,6 +103,10 @@ Analyzer wave(Stream const& stream, bool clipWrapped)
 
 constexpr Format FORMATS[] = {
     {".m2v", mpeg2Video},
+    {".prores", proRes},
+    {".j2c", jpeg2000},
+    {".exr", aces},
+    {".dv", dv},
     {".wav", wave, true},
 };
 

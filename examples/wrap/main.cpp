@@ -69,7 +69,11 @@ Rate ownRateOf(std::string const& name)
     Analyzer const probe = open(name, Layout::FRAME_WRAPPED).analyzer;
     auto const kind = probe->essenceAnalyzerType();
     bool const hasPictures = kind == EssenceAnalyzer::Picture || kind == EssenceAnalyzer::Compound;
-    return hasPictures && probe->preload() ? probe->editRate() : 0;
+    try {
+        return hasPictures && probe->preload() ? probe->editRate() : 0;
+    } catch (Exceptions::InvalidFormat const&) {
+        return 0; // Some analyzers refuse to work without a rate. Any other fault shows again when they have one.
+    }
 }
 
 Rate editRateOf(Arguments const& arguments)

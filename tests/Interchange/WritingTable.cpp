@@ -1,5 +1,8 @@
 #include "WritingTable.h"
 
+#include <Support/OpenEXR.h>
+#include <Support/TemporaryFolder.h>
+
 namespace Quorvel::Tests::Writing {
 
 namespace {
@@ -28,6 +31,27 @@ Input mpeg2(int count, std::string const& options = "", std::string const& rate 
         "mpeg2video,176,144"};
 }
 
+Input jpeg2000(std::string const& options)
+{
+    return {L".j2c", byFfmpeg(pictures(4) + options + " -format j2k -f rawvideo"), "jpeg2000,176,144", "-f j2k_pipe"};
+}
+
+/// ffmpeg does not know the label of ACES.
+Input aces()
+{
+    auto const make = [](std::wstring const& path) {
+        std::string const frames = acesFrames("testsrc2=s=128x72", 72, 3);
+        writeFile(path, {frames.begin(), frames.end()});
+    };
+    return {L".exr", make, ""};
+}
+
+Input dv(std::string const& size, std::string const& rate, std::string const& options)
+{
+    std::string const source = "-f lavfi -i testsrc2=size=" + size + ":rate=" + rate + ",trim=end_frame=3 ";
+    return {L".dv", byFfmpeg(source + options + " -timecode 10:00:00:00"), "dvvideo"};
+}
+
 } // namespace
 
 std::vector<Row> rows()
@@ -52,6 +76,43 @@ std::vector<Row> rows()
         {.name = "PCM_at_24", .options = "--rate 24/1", .inputs = {pcm(96'000)}, .editUnits = 48, .rateNumerator = 24},
         {.name = "PCM_clip", .options = "--clip", .inputs = {pcm(96'000)}, .editUnits = 50},
         {.name = "PCM_atom", .options = "--op-atom", .inputs = {pcm(96'000)}, .editUnits = 50},
+
+        // JPEG 2000, ACES and DV. ffmpeg cannot read raw ProRes, which therefore has a test of its own.
+        {.name = "JPEG2000_and_PCM",
+            .options = "",
+            .inputs = {jpeg2000("-c:v jpeg2000 -pix_fmt yuv422p"), pcm(4 * 1920)},
+            .editUnits = 4,
+            .seekPicture = 2},
+        {.name = "JPEG2000_RGB_clip",
+            .options = "--clip",
+            .inputs = {jpeg2000("-c:v jpeg2000 -pix_fmt rgb24")},
+            .editUnits = 4},
+        {.name = "JPEG2000_cinema",
+            .options = "--rate 24/1",
+            .inputs = {jpeg2000("-c:v libopenjpeg -profile:v cinema2k -cinema_mode 2k_24 -pix_fmt xyz12le")},
+            .editUnits = 4,
+            .rateNumerator = 24},
+        {.name = "ACES", .options = "", .inputs = {aces()}, .editUnits = 3, .rateNumerator = 24},
+        {.name = "ACES_clip", .options = "--clip", .inputs = {aces()}, .editUnits = 3, .rateNumerator = 24},
+        {.name = "DV25_with_sound",
+            .options = "",
+            .inputs = {dv("720x576", "25", noise(3 * 1920) + "-ac 2 -pix_fmt yuv420p")},
+            .editUnits = 3,
+            .timecode = "10:00:00:00",
+            .seekPicture = 2},
+        {.name = "DV50_at_29_97_atom",
+            .options = "--op-atom",
+            .inputs = {dv("720x480", "30000/1001", "-pix_fmt yuv422p")},
+            .editUnits = 3,
+            .rateNumerator = 30'000,
+            .rateDenominator = 1001,
+            .timecode = "10:00:00:00"},
+        {.name = "DV100_720p",
+            .options = "",
+            .inputs = {dv("960x720", "50", "-pix_fmt yuv422p")},
+            .editUnits = 3,
+            .rateNumerator = 50,
+            .timecode = "10:00:00:00"},
     };
 }
 

@@ -1,0 +1,76 @@
+// The picture formats whose checks do not fit into the writing table.
+
+#include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
+#include <Support/Analysis.h>
+#include <Support/Essence.h>
+#include <Support/OpenEXR.h>
+#include <Support/Programs.h>
+#include <Support/TemporaryFolder.h>
+#include <Support/Wrapping.h>
+
+#include <gmock/gmock.h>
+
+namespace Quorvel::Tests {
+namespace {
+
+using testing::StartsWith;
+
+class WrappedPictures : public testing::Test {
+protected:
+    void wrap(std::string const& stream, std::wstring const& extension)
+    {
+        std::wstring const input = folder_ / (L"input" + extension);
+        writeFile(input, {stream.begin(), stream.end()});
+        outputOf(example(L"wrap") + " -o " + shellWord(file_) + " " + shellWord(input));
+    }
+
+    /// Returns the bytes of the picture track, as ffmpeg finds them.
+    std::string unwrapped() const { return encoded("-i " + shellWord(file_) + " -map 0:v -c copy -f rawvideo"); }
+
+    TemporaryFolder folder_;
+    std::wstring const file_ = folder_ / L"wrapped.mxf";
+};
+
+TEST_F(WrappedPictures, ProResWithoutARateComesBackAsItWas)
+{
+    std::string const stream = dataBytes(L"standard.prores");
+    wrap(stream, L".prores");
+    EXPECT_TRUE(unwrapped() == stream);
+    EXPECT_THAT(ffprobe("-show_entries stream=profile,pix_fmt,r_frame_rate,duration_ts", file_),
+        StartsWith("Standard,yuv422p10le,25/1,2"));
+}
+
+TEST_F(WrappedPictures, ProResWithAlphaIsDecoded)
+{
+    constexpr std::size_t BITSTREAM_VERSION = 11;
+    std::string frame = encoded(
+        "-f lavfi -i testsrc2=s=48x32 -frames:v 1 -c:v prores_ks -profile:v 4 -pix_fmt yuva444p10le -f rawvideo");
+    frame[BITSTREAM_VERSION] = 1; // ffmpeg writes 0, with which the standard allows no alpha.
+    wrap(frame, L".prores");
+    EXPECT_THAT(ffprobe("-show_entries stream=profile,pix_fmt", file_), StartsWith("4444,yuva444p12le"));
+}
+
+TEST_F(WrappedPictures, ACESIsDecodedWhenFfmpegIsToldTheCodec)
+{
+    std::string const source = "testsrc2=s=128x72";
+    wrap(acesFrames(source, 72, 2), L".exr");
+    std::wstring const images = ffmpeg("-f lavfi -i " + source + " -frames:v 2 -format half", folder_ / L"%d.exr");
+    EXPECT_TRUE(encoded("-c:v exr -i " + shellWord(file_) + " -f rawvideo") ==
+                encoded("-i " + shellWord(images) + " -f rawvideo"));
+}
+
+TEST_F(WrappedPictures, JPEG2000FieldsMakeOnePacketForEachFrame)
+{
+    using Analyzer = GenericContainer::JPEG2000::JPEG2000EssenceAnalyzer;
+    std::string const fourFields = dataBytes(L"two-tiles.j2c");
+    for (auto const scheme : {Analyzer::INTERLACED_FIELD_PER_PACKET, Analyzer::INTERLACED_FRAME_PER_PACKET}) {
+        wrapIntoFile({share(new Analyzer(inPieces(fourFields), 25, scheme, Analyzer::YCBCR, false))}, file_);
+        EXPECT_TRUE(unwrapped() == fourFields) << scheme;
+        EXPECT_THAT(
+            ffprobe("-count_packets -show_entries stream=duration_ts,nb_read_packets", file_), StartsWith("2,2"))
+            << scheme;
+    }
+}
+
+} // namespace
+} // namespace Quorvel::Tests
