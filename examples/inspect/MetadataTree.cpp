@@ -1,16 +1,12 @@
-#include "Contents.h"
-#include "Names.h"
 #include "Reports.h"
 #include "Text.h"
 
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Types/Collection.h>
-#include <Quorvel/Types/OpaqueValues.h>
 #include <Quorvel/Types/Reference.h>
 
-#include <algorithm>
-#include <cstdio>
+#include <iostream>
 #include <set>
 
 using namespace Quorvel;
@@ -18,109 +14,57 @@ using namespace Quorvel::Metadata;
 
 namespace {
 
-constexpr std::size_t VALUES = 46; // the column in which they start
-
-/// The references to sets that the property owns; none when it has other values.
-std::vector<Types::StrongReference const*> ownedSets(Element const& element)
-{
-    std::vector<Types::StrongReference const*> references;
-    auto const add = [&references](Types::BaseType const* value) {
-        if (auto const* const reference = dynamic_cast<Types::StrongReference const*>(value))
-            references.push_back(reference);
-    };
-    add(element.value());
-    if (auto const* const list = dynamic_cast<Types::Collection const*>(element.value()))
-        for (std::uint32_t i = 0; i < list->size(); ++i)
-            add(&list->at(i));
-    return references;
-}
+/// A damaged file may nest its sets without end. Those below this depth start a tree of their own.
+constexpr std::size_t MAXIMUM_DEPTH = 32;
 
 class Tree {
 public:
     explicit Tree(PartitionMetadata const& metadata) : metadata_(metadata) {}
 
-    /// Prints the set and all that are below it, unless that was done before.
-    void print(MetadataSet const& root)
+    /// Prints the set with all that it owns, and returns false when it was printed before.
+    bool printSet(MetadataSet const& set, std::string const& title, std::size_t depth)
     {
-        if (printed_.count(&root) != 0)
-            return;
-        waiting_.push_back({&root, 0, nameOf(root.key())});
-        while (!waiting_.empty()) {
-            Branch const branch = waiting_.back();
-            waiting_.pop_back();
-            bool const isNew = printed_.insert(branch.set).second;
-            std::printf("%s%s\n", indented(branch.depth, branch.title).c_str(), isNew ? "" : " (see above)");
-            if (isNew)
-                printProperties(branch);
-        }
+        if (depth > MAXIMUM_DEPTH || !printed_.insert(&set).second)
+            return false;
+        std::cout << std::string(2 * depth, ' ') << title << nameOf(set) << '\n';
+        for (auto const& [label, element] : set)
+            if (!element->empty())
+                printValue(*element->value(), nameOf(*element) + ": ", depth + 1);
+        for (auto element = set.invalidBegin(); element != set.invalidEnd(); ++element)
+            if (!(*element)->empty())
+                printValue(*(*element)->value(), nameOf(**element) + ": ", depth + 1);
+        return true;
     }
 
 private:
-    struct Branch {
-        MetadataSet const* set;
-        std::size_t depth;
-        std::string title;
-    };
-
-    /// Broken files may nest their sets without end, for which no line has room.
-    static std::string indented(std::size_t depth, std::string const& text)
+    /// Prints a line for each item of a collection, and in place of a strong reference the set that it names.
+    void printValue(Types::BaseType const& value, std::string const& title, std::size_t depth)
     {
-        return std::string(2 * std::min<std::size_t>(depth, 15), ' ') + text;
-    }
-
-    void printProperties(Branch const& branch)
-    {
-        std::size_t const firstChild = waiting_.size();
-        for (auto const& [label, element] : *branch.set)
-            if (!element->empty())
-                printProperty(*element, branch.depth + 1);
-        for (auto element = branch.set->invalidBegin(); element != branch.set->invalidEnd(); ++element)
-            printProperty(**element, branch.depth + 1);
-        std::reverse(waiting_.begin() + firstChild, waiting_.end());
-    }
-
-    void printProperty(Element const& element, std::size_t depth)
-    {
-        std::string const name = nameOf(element);
-        auto const references = ownedSets(element);
-        if (references.empty())
-            printRow(indented(depth, name), VALUES, toText(element.value()));
-        for (Types::StrongReference const* const reference : references) {
-            auto const sets = metadata_.find(MetadataULs::instanceUID(), reference->uuid());
-            if (sets.empty())
-                printRow(indented(depth, name), VALUES, "missing set " + toText(&reference->uuid()));
-            else
-                waiting_.push_back({sets.front(), depth, name + ": " + nameOf(sets.front()->key())});
+        if (auto const* const items = dynamic_cast<Types::Collection const*>(&value); items && items->size() > 0) {
+            for (std::uint32_t i = 0; i < items->size(); ++i)
+                printValue(items->at(i), title, depth);
+            return;
         }
+        auto const* const reference = dynamic_cast<Types::StrongReference const*>(&value);
+        auto const* const owned =
+            reference ? metadata_.findFirst(MetadataULs::instanceUID(), reference->uuid()) : nullptr;
+        if (!owned || !printSet(*owned, title, depth))
+            std::cout << std::string(2 * depth, ' ') << title << toText(&value) << '\n';
     }
 
     PartitionMetadata const& metadata_;
     std::set<MetadataSet const*> printed_;
-    std::vector<Branch> waiting_; // the next one last
 };
-
-void printSets(PartitionMetadata const& metadata)
-{
-    Tree tree(metadata);
-    for (MetadataSet const* const preface : metadata.find(MetadataKeys::preface()))
-        tree.print(*preface);
-    for (auto const& [key, set] : metadata)
-        if (std::vector<MetadataSet*> parents; metadata.parentSets(set.get(), parents) == 0)
-            tree.print(*set);
-    for (auto const& [key, set] : metadata) // now only those that own each other
-        tree.print(*set);
-    for (auto set = metadata.darkBegin(); set != metadata.darkEnd(); ++set) {
-        Types::Unknown const value((*set)->value()->data(), (*set)->value()->size());
-        printRow(nameOf((*set)->key()), VALUES, toText(&value));
-    }
-}
 
 } // namespace
 
-void printMetadata(DataIO::RandomAccessDataSource& source)
+void printMetadata(PartitionMetadata const& metadata)
 {
-    Contents const contents = readContents(source);
-    if (contents.metadata)
-        printSets(*contents.metadata);
-    printFaults(contents);
+    Tree tree(metadata);
+    for (MetadataSet const* const preface : metadata.find(MetadataKeys::preface()))
+        tree.printSet(*preface, "", 0);
+    for (auto const& [key, set] : metadata)
+        tree.printSet(*set, "Not below the Preface: ", 0);
+    for (auto set = metadata.darkBegin(); set != metadata.darkEnd(); ++set)
+        std::cout << "Dark set " << hexadecimal((*set)->key()) << " of " << (*set)->value()->size() << " bytes\n";
 }

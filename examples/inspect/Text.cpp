@@ -1,8 +1,9 @@
 #include "Text.h"
 
-#include "Names.h"
-
-#include <Quorvel/Metadata/Structural/DistiguishedValue.h>
+#include <Quorvel/MetaMetadata/MetaElement.h>
+#include <Quorvel/MetaMetadata/MetaMetadataSet.h>
+#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Types/Values.h>
 #include <Quorvel/Types/Visitors.h>
 
@@ -12,17 +13,9 @@
 
 using namespace Quorvel;
 
-std::string grouped(std::uint64_t number)
-{
-    std::string digits = std::to_string(number);
-    for (std::size_t i = digits.size(); i > 3; i -= 3)
-        digits.insert(i - 3, 1, ',');
-    return digits;
-}
-
 namespace {
 
-/// Text from a file as a terminal can take it: without control characters, and each pair of surrogates as one.
+/// Returns text from a file as a terminal can take it: without control characters, and with surrogate pairs joined.
 std::string printable(wchar_t const* text)
 {
     std::wstring result;
@@ -44,7 +37,7 @@ std::string printable(char const* latin1)
     return printable(std::wstring(bytes, bytes + std::strlen(latin1)).c_str());
 }
 
-/// Of many bytes only the first.
+/// Returns the bytes in hexadecimal, but of many only the first.
 std::string bytes(Types::SimpleDataType const& value)
 {
     constexpr std::uint64_t SHOWN = 64;
@@ -54,10 +47,10 @@ std::string bytes(Types::SimpleDataType const& value)
         std::snprintf(digits, sizeof digits, "%02x ", value.rawBuffer()[i]);
         text += digits;
     }
-    return value.serializedSize() > SHOWN ? text + "... " + grouped(value.serializedSize()) + " bytes" : text;
+    return value.serializedSize() > SHOWN ? text + "... " + std::to_string(value.serializedSize()) + " bytes" : text;
 }
 
-// Values that are written in a way of their own.
+// These values are written in a way of their own.
 
 std::string write(Types::Boolean const& value) { return value.value() ? "yes" : "no"; }
 
@@ -93,34 +86,43 @@ std::string write(Types::ProductVersion const& value)
            "." + std::to_string(value.build());
 }
 
-std::string write(Types::UniversalLabel const& value)
+/// Returns the name of an operational pattern, or nothing for another label.
+std::string patternName(Types::UniversalLabel const& label)
 {
-    std::string const name = nameOf(value);
-    return name.empty() ? hexadecimal(value) : name + " " + hexadecimal(value);
+    static constexpr KLV::ValueLabel<"01.0d.01.02.01.00.00.00.00"> pattern;
+    static constexpr KLV::Constant<Types::UniversalLabel, KLV::Bytes("ff.ff.ff.ff.ff.ff.ff.00.ff.ff.ff.ff.00.00.00.00")>
+        mask;
+    int const itemComplexity = label[12];
+    int const packageComplexity = label[13];
+    if (!compareMasked(label, pattern(), mask()))
+        return {};
+    if (itemComplexity == 0x10)
+        return "OP-Atom";
+    bool const isGeneralized =
+        itemComplexity >= 1 && itemComplexity <= 3 && packageComplexity >= 1 && packageComplexity <= 3;
+    return isGeneralized ? "OP" + std::to_string(itemComplexity) + "abc"[packageComplexity - 1] : "";
 }
 
-std::string write(Types::UMID32 const& value)
+std::string write(Types::UniversalLabel const& label)
 {
-    bool const isNone = value == Metadata::Structural::DistiguishedValue::nullUMID32();
-    return isNone ? "none" : hexadecimal(value);
+    namespace Definitions = Metadata::Structural::DataDefinitionULs;
+    if (label == Definitions::picture())
+        return "picture";
+    if (label == Definitions::audio())
+        return "sound";
+    if (label == Definitions::data())
+        return "data";
+    if (label == Definitions::descriptiveMetadata())
+        return "descriptive metadata";
+    if (Metadata::Structural::isTimecodeDataDefinition(label))
+        return "timecode";
+    std::string const pattern = patternName(label);
+    return pattern.empty() ? hexadecimal(label) : pattern;
 }
 
-std::string write(Types::UMID64 const& value) { return hexadecimal(value); }
+std::string write(Types::Collection const& items) { return std::to_string(items.size()) + " items"; }
 
-std::string write(Types::LocalTag const& value)
-{
-    return Utils::wstringToString(value.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION));
-}
-
-std::string write(Types::Collection const& items)
-{
-    std::string text;
-    for (std::uint32_t i = 0; i < items.size(); ++i)
-        text += (i == 0 ? "" : ", ") + toText(&items.at(i));
-    return text.empty() ? "none" : text;
-}
-
-/// All others: numbers, texts, identifiers and bytes.
+/// Writes all other values: numbers, texts, identifiers and bytes.
 template <typename Value>
 std::string writeAny(Value const& value)
 {
@@ -151,33 +153,16 @@ std::string toText(Types::BaseType const* value)
     return text;
 }
 
-namespace {
-
-constexpr std::size_t LINE_WIDTH = 100;
-
-/// How many bytes of the text to print into that much room: all, or those up to a gap, but never a part of a character.
-std::size_t fitting(std::string_view text, std::size_t room)
+std::string nameOf(Metadata::MetadataSet const& set)
 {
-    if (text.size() <= room)
-        return text.size();
-    for (char const gap : {' ', '.'})
-        if (std::size_t const end = text.rfind(gap, room - 1); end != std::string_view::npos)
-            return end + 1;
-    while ((text[room] & 0xC0) == 0x80)
-        --room;
-    return room;
+    auto const* const definition = set.metaMetadataSet();
+    return definition ? printable(definition->getProperty(L"name")) : hexadecimal(set.key());
 }
 
-} // namespace
-
-void printRow(std::string line, std::size_t column, std::string_view text)
+std::string nameOf(Metadata::Element const& element)
 {
-    line.resize(std::max(column, line.empty() ? 0 : line.size() + 1), ' ');
-    do {
-        std::size_t const size = fitting(text, LINE_WIDTH - std::min(line.size(), LINE_WIDTH - 20));
-        line += text.substr(0, size);
-        std::printf("%s\n", line.c_str());
-        text.remove_prefix(size);
-        line.assign(column, ' ');
-    } while (!text.empty());
+    if (element.metaElement())
+        return printable(element.metaElement()->getProperty(L"name"));
+    auto const* const unknown = dynamic_cast<MetaMetadata::UnknownAttribute const*>(element.metaAttribute().get());
+    return "Tag " + toText(unknown ? &unknown->localTag() : nullptr);
 }

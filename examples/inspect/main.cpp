@@ -1,65 +1,56 @@
-// Shows what is in MXF files.
+// Shows what is in an MXF file.
 
+#include "../Host.h"
 #include "Reports.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/Exceptions/BaseException.h>
-#include <Quorvel/Utils/Text.h>
 
-#include <cstdio>
-#include <cstring>
+#include <iostream>
+#include <stdexcept>
 
 using namespace Quorvel;
 
 namespace {
 
-constexpr char USAGE[] = "Usage: inspect [--metadata | --packets | --all-packets] FILE...\n"
-                         "Shows who wrote the files, their packages, and what is wrong with them.\n"
-                         "  --metadata     all header metadata as a tree\n"
-                         "  --packets      the packets, those of essence summed up\n"
-                         "  --all-packets  the packets one by one\n";
+constexpr char USAGE[] = "Usage: inspect [--metadata | --index] FILE\n"
+                         "Shows who wrote the file, its packages, partitions and index table segments.\n"
+                         "  --metadata  all header metadata as a tree\n"
+                         "  --index     every entry of the index tables\n";
 
-using Report = void (*)(DataIO::RandomAccessDataSource& source);
+constexpr std::uint64_t LONGEST_RUN_IN = 65'535;
 
-Report reportOf(char const* option)
+void inspect(std::string const& name, std::string const& option)
 {
-    if (std::strcmp(option, "--metadata") == 0)
-        return printMetadata;
-    if (std::strcmp(option, "--packets") == 0)
-        return printPackets;
-    if (std::strcmp(option, "--all-packets") == 0)
-        return printAllPackets;
-    return nullptr;
-}
+    DataIO::File::FileDataSource file(Host::libraryPath(name).c_str(), -1);
+    MXFIO::Reader2 reader(
+        file, Host::loadDictionary(), LONGEST_RUN_IN, MXFIO::Partition::TOLERATE_WRONG_INDEX_BYTE_COUNT);
+    reader.loadRIP();
+    auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+    if (!metadata)
+        throw std::runtime_error("The file has no header metadata.");
 
-/// Returns false when the file cannot be read.
-bool inspect(char const* path, Report report)
-{
-    std::printf("%s\n\n", path);
-    try {
-        DataIO::File::FileDataSource source(Utils::stringToWstring(path).c_str(), -1);
-        report(source);
-    } catch (Exceptions::BaseException const& failure) {
-        std::fflush(stdout);
-        std::fprintf(stderr, "%s cannot be read: %s\n", path, Utils::wstringToString(failure.message()).c_str());
-        return false;
-    }
-    std::printf("\n");
-    return true;
+    if (option == "--metadata")
+        return printMetadata(*metadata);
+    if (option.empty())
+        printSummary(*metadata);
+    printPartitions(reader, option == "--index");
 }
 
 } // namespace
 
 int main(int argc, char* argv[])
 {
-    Report const option = argc > 1 ? reportOf(argv[1]) : nullptr;
-    int const first = option ? 2 : 1;
-    if (first >= argc || argv[first][0] == '-') {
-        std::fputs(USAGE, stderr);
-        return 2;
+    std::string const option = argc == 3 ? argv[1] : "";
+    bool const isUnderstood = argc == 2 || option == "--metadata" || option == "--index";
+    if (!isUnderstood || argv[argc - 1][0] == '-') {
+        std::cerr << USAGE;
+        return 1;
     }
-    bool good = true;
-    for (int i = first; i < argc; ++i)
-        good &= inspect(argv[i], option ? option : printSummary);
-    return good ? 0 : 1;
+    try {
+        inspect(argv[argc - 1], option);
+        return 0;
+    } catch (...) {
+        std::cerr << argv[argc - 1] << ": " << Host::currentReason() << '\n';
+        return 1;
+    }
 }
