@@ -5,7 +5,6 @@
 #include <Quorvel/Essence/EditRates.h>
 #include <Quorvel/GenericContainer/Packets.h>
 #include <Quorvel/GenericContainer/Rates.h>
-#include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
 #include <utility>
@@ -18,12 +17,6 @@ namespace {
 
 constexpr std::uint64_t SILENCE_BLOCK_SIZE = 64 * 1024;
 constexpr std::uint64_t SMALLEST_FILL_ITEM = KEY_SIZE + SHORT_BER_SIZE;
-
-Rational<int> narrowed(Rational<long long> const& fraction)
-{
-    return {Templates::safeCast<int, Exceptions::InvalidValue>(fraction.numerator()),
-        Templates::safeCast<int, Exceptions::InvalidValue>(fraction.denominator())};
-}
 
 } // namespace
 
@@ -54,7 +47,7 @@ void PCMAnalyzer_impl::changeUnits(Rational<int> const& editRate, unsigned int g
 {
     if (editRate == editRate_ && groupSize == groupSize_)
         return;
-    unitRate_ = narrowed(widened(editRate) / groupSize);
+    unitRate_ = narrowed<Exceptions::InvalidValue>(widened(editRate) / groupSize);
     editRate_ = editRate;
     groupSize_ = groupSize;
     restartCycle();
@@ -87,7 +80,7 @@ void PCMAnalyzer_impl::updateMetadata(DataIO::Chain const& unit)
 
 Rational<int> PCMAnalyzer_impl::calculateEditUnitDuration(DataIO::Chain const& unit)
 {
-    return narrowed(secondsIn(unit));
+    return narrowed<Exceptions::InvalidValue>(secondsIn(unit));
 }
 
 Rational<long long> PCMAnalyzer_impl::editUnitsIn(DataIO::Chain const& unit) const

@@ -3,8 +3,10 @@
 #include <Quorvel/Templates/Rational.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
+#include <concepts>
 #include <cstdint>
 #include <initializer_list>
+#include <limits>
 #include <string>
 
 namespace Quorvel::DataIO {
@@ -47,6 +49,13 @@ void enforceNoLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& fr
 /// Returns the descriptor that the package has, or null. Throws InvalidStructure when that is no multiple descriptor,
 /// as no further essence can then be described in the package.
 Metadata::Structural::MultipleDescriptor* multipleDescriptorOf(Metadata::Structural::SourcePackage const* package);
+
+/// Returns the count, or the largest value of T if that is smaller.
+template <std::unsigned_integral T>
+constexpr T saturated(std::uint64_t count)
+{
+    return count < std::numeric_limits<T>::max() ? static_cast<T>(count) : std::numeric_limits<T>::max();
+}
 
 /// Returns "30000/1001", as messages show rates.
 std::wstring fractionText(Templates::Rational<int> const& fraction);

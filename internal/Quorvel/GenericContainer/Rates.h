@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Quorvel/Templates/Rational.h>
+#include <Quorvel/Templates/SafeCast.h>
 
 namespace Quorvel::GenericContainer {
 
@@ -31,6 +32,13 @@ constexpr int roundedToNearest(Templates::Rational<int> const& rate)
 constexpr Templates::Rational<long long> widened(Templates::Rational<int> const& fraction)
 {
     return Templates::Rational<long long>(fraction);
+}
+
+/// Returns the same fraction in the type that rates have. Throws E when it does not fit.
+template <typename E>
+constexpr Templates::Rational<int> narrowed(Templates::Rational<long long> const& fraction)
+{
+    return {Templates::safeCast<int, E>(fraction.numerator()), Templates::safeCast<int, E>(fraction.denominator())};
 }
 
 /// Returns the smallest whole number that is not below the fraction, or 0 for the denominator 0.

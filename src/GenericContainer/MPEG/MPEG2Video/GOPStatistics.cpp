@@ -1,22 +1,13 @@
 #include "GOPStatistics.h"
 
 #include "MPEGHeaders.h"
+#include <Quorvel/GenericContainer/CodecHelpers.h>
 
 #include <algorithm>
-#include <limits>
 
 namespace Quorvel::GenericContainer::MPEG::MPEG2Video {
 
 using namespace Essence::MPEG;
-
-namespace {
-
-std::uint16_t saturated(std::uint64_t count)
-{
-    return static_cast<std::uint16_t>(std::min<std::uint64_t>(count, std::numeric_limits<std::uint16_t>::max()));
-}
-
-} // namespace
 
 void GOPStatistics::receive(MPEGHeaders const& headers)
 {
@@ -63,8 +54,11 @@ GOPStatistics::Structure GOPStatistics::structure() const
     return iSeen_ ? Structure::LONG_GOP : Structure::NO_I_FRAMES;
 }
 
-std::uint16_t GOPStatistics::maxGOP() const { return gopCount_ > 0 ? saturated(std::max(maxGOP_, picturesInGOP_)) : 0; }
+std::uint16_t GOPStatistics::maxGOP() const
+{
+    return gopCount_ > 0 ? saturated<std::uint16_t>(std::max(maxGOP_, picturesInGOP_)) : 0;
+}
 
-std::uint16_t GOPStatistics::bPictureCount() const { return saturated(longestBRun_); }
+std::uint16_t GOPStatistics::bPictureCount() const { return saturated<std::uint16_t>(longestBRun_); }
 
 } // namespace Quorvel::GenericContainer::MPEG::MPEG2Video

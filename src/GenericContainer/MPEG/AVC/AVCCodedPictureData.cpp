@@ -1,0 +1,57 @@
+#include "AVCCodedPictureData.h"
+
+#include <algorithm>
+
+namespace Quorvel::GenericContainer::MPEG::AVC {
+
+namespace {
+
+template <typename Map>
+typename Map::mapped_type findSet(Map const& sets, std::uint8_t id)
+{
+    auto const found = sets.find(id);
+    return found == sets.end() ? nullptr : found->second;
+}
+
+} // namespace
+
+Templates::SharedPtr<PictureParameterSet> AVCCodedPictureData::getActivePPS() const
+{
+    if (!firstUnitData.nalUnitSliceHeader)
+        return nullptr;
+    return findSet(parameterSets->contextPPSs, firstSlice().pic_parameter_set_id);
+}
+
+Templates::SharedPtr<SequenceParameterSet> AVCCodedPictureData::getActiveSPS() const
+{
+    auto const pps = getActivePPS();
+    return pps ? findSet(parameterSets->contextSPSs, pps->seq_parameter_set_id) : nullptr;
+}
+
+PictureTimingSEIMessage const* AVCCodedPictureData::searchPictureTimingSEIMessage() const
+{
+    for (auto const& sei : seiMessages) {
+        for (SEIMessage const& message : sei->messages) {
+            if (message.type == AbstractSEIPayloadMessage::PIC_TIMING)
+                return dynamic_cast<PictureTimingSEIMessage const*>(message.payload.message.get());
+        }
+    }
+    return nullptr;
+}
+
+bool AVCCodedPictureData::isWhollyIntra() const
+{
+    return firstUnitData.codedUnitIsAnIntraUnit() &&
+           (kind != UnitKind::BOTH_FIELDS || secondFieldUnitData.codedUnitIsAnIntraUnit());
+}
+
+bool haveSameBytes(DataIO::Chain const& left, DataIO::Chain const& right)
+{
+    if (left.size() != right.size())
+        return false;
+    auto const leftBytes = left.makeSlice(0, left.size());
+    auto const rightBytes = right.makeSlice(0, right.size());
+    return std::equal(leftBytes->data(), leftBytes->data() + leftBytes->size(), rightBytes->data());
+}
+
+} // namespace Quorvel::GenericContainer::MPEG::AVC
