@@ -77,11 +77,11 @@ Track* MetadataBuilder::createEssenceTrack(Types::UniversalLabel const& dataDefi
 }
 
 FileDescriptor& MetadataBuilder::createFileDescriptor(KLV::Key const& key, Types::UniversalLabel const& containerLabel,
-    Rational<int> const& sampleRate, bool (*isOfClass)(FileDescriptor const&))
+    Rational<int> const& sampleRate, bool (*isOfClass)(FileDescriptor const*))
 {
     Metadata::NewSets sets(setup_.metadata);
     auto& descriptor = sets.create<FileDescriptor>(key);
-    if (!isOfClass(descriptor))
+    if (!isOfClass(&descriptor))
         QUORVEL_THROW(InvalidMetadataSet, "The key does not stand for a set of this class.");
     setProperty(descriptor, &FileDescriptor::sampleRate, sampleRate);
     descriptor.essenceContainer(&containerLabel);

@@ -95,8 +95,8 @@ protected:
     Descriptor& createDescriptor(
         KLV::Key const& key, Types::UniversalLabel const& containerLabel, Templates::Rational<int> const& sampleRate)
     {
-        auto const isOfClass = [](Metadata::Structural::FileDescriptor const& descriptor) {
-            return dynamic_cast<Descriptor const*>(&descriptor) != nullptr;
+        auto const isOfClass = [](Metadata::Structural::FileDescriptor const* descriptor) {
+            return dynamic_cast<Descriptor const*>(descriptor) != nullptr;
         };
         return static_cast<Descriptor&>(createFileDescriptor(key, containerLabel, sampleRate, isOfClass));
     }
@@ -122,7 +122,7 @@ protected:
 private:
     Metadata::Structural::FileDescriptor& createFileDescriptor(KLV::Key const& key,
         Types::UniversalLabel const& containerLabel, Templates::Rational<int> const& sampleRate,
-        bool (*isOfClass)(Metadata::Structural::FileDescriptor const&));
+        bool (*isOfClass)(Metadata::Structural::FileDescriptor const*));
     long long toEditUnits(Templates::Rational<int> const& seconds) const;
     long long containerDuration() const;
 
