@@ -23,15 +23,19 @@ std::unique_ptr<Source> tenHours(unsigned int pictureSize)
 {
     auto const& label = Metadata::Structural::Wrappings::multipleWrapping();
     Multiplexer::Mux mux(Tests::newHeaderMetadata(), label, 25, nullptr, 0, 1, 2, 1);
-    Templates::SharedPtr<EssenceAnalyzer> const system(new Multiplexer::SystemItemGenerator(25, Utils::TimeCode(25), label));
+    Templates::SharedPtr<EssenceAnalyzer> const system(
+        new Multiplexer::SystemItemGenerator(25, Utils::TimeCode(25), label));
     mux.addAnalyzer(system, false, 0, false);
-    mux.addAnalyzer(Tests::scripted({.unitCount = PACKAGE_COUNT, .sizes = {pictureSize}, .pictures = "iBBPBBPBBPBB"}), false, 0, false);
-    Tests::Script const sound{.kind = EssenceAnalyzer::Sound, .unitCount = PACKAGE_COUNT, .sizes = {5760}, .constant = true};
+    mux.addAnalyzer(Tests::scripted({.unitCount = PACKAGE_COUNT, .sizes = {pictureSize}, .pictures = "iBBPBBPBBPBB"}),
+        false, 0, false);
+    Tests::Script const sound{
+        .kind = EssenceAnalyzer::Sound, .unitCount = PACKAGE_COUNT, .sizes = {5760}, .constant = true};
     mux.addAnalyzer(Tests::scripted(sound), false, 0, false);
     mux.addAnalyzer(Tests::scripted(sound), false, 0, false);
     mux.kagSize(512);
     auto source = mux.commit();
-    source->indexTableGenerator()->indexStrategies(MXFIO::INDEX_NONE, MXFIO::INDEX_ALL_SEGMENTS, MXFIO::SEGMENT_AUTOMATIC);
+    source->indexTableGenerator()->indexStrategies(
+        MXFIO::INDEX_NONE, MXFIO::INDEX_ALL_SEGMENTS, MXFIO::SEGMENT_AUTOMATIC);
     return source;
 }
 

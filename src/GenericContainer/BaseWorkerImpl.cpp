@@ -41,6 +41,18 @@ IndexSegmentInfo::IndexEntryData indexEntryDataOf(AnalyzerEntry const& entry)
     };
 }
 
+/// Returns the size of the last thing in a package that the index lists, if that varies, and else 0. In an extended
+/// segment that is the fill item behind the element, and in any other the element with its fill.
+std::uint64_t vbeByteCountOf(
+    AnalyzerEntry const& entry, ElementWriter::Sizes const& sizes, MXFIO::IndexTableSegmentType type)
+{
+    bool const extentVaries = entry.entryByteCount == 0;
+    if (type != MXFIO::SEGMENT_VBE_EXTENDED)
+        return extentVaries ? sizes.element + sizes.fill : 0;
+    bool const isPaddedToItsBound = !entry.closesItem && !entry.analyzer->isCBE();
+    return extentVaries || isPaddedToItsBound ? sizes.fill : 0;
+}
+
 } // namespace
 
 // Set-up
@@ -177,10 +189,7 @@ unsigned long long BaseWorkerImpl::writeElement(TrackState& state, std::size_t n
         indexEntry_->addSliceOffset(offset);
     if (element.fill && element.fill->startsSlice)
         indexEntry_->addSliceOffset(offset + sizes.element);
-
-    if (layout().type() == MXFIO::SEGMENT_VBE_EXTENDED)
-        return entry.entryByteCount == 0 || (!entry.closesItem && !entry.analyzer->isCBE()) ? sizes.fill : 0;
-    return entry.entryByteCount == 0 ? sizes.element + sizes.fill : 0;
+    return vbeByteCountOf(entry, sizes, layout().type());
 }
 
 void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element const& element)

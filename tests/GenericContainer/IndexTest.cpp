@@ -16,7 +16,8 @@ using enum MXFIO::IndexTableSegmentType;
 std::vector<std::uint64_t> indexedOffsets(IndexTableSegment const& segment, std::uint32_t package)
 {
     IndexEntry const* const entry = segment.indexEntryCount() != 0 ? &segment.indexEntry(package) : nullptr;
-    std::uint64_t const start = entry ? entry->streamOffset() : std::uint64_t{package} * segment.editUnitByteCount()->value();
+    std::uint64_t const start =
+        entry ? entry->streamOffset() : std::uint64_t{package} * segment.editUnitByteCount()->value();
     if (segment.deltaEntryCount() == 0)
         return {start};
     std::vector<std::uint64_t> offsets;
@@ -24,7 +25,8 @@ std::vector<std::uint64_t> indexedOffsets(IndexTableSegment const& segment, std:
         auto const& delta = segment.deltaEntry(index);
         if (delta.slice() != 0 && !entry)
             throw std::logic_error("The segment has slices, but no index entries.");
-        offsets.push_back(start + (delta.slice() == 0 ? 0 : entry->sliceOffset(delta.slice() - 1)) + delta.elementDelta());
+        offsets.push_back(
+            start + (delta.slice() == 0 ? 0 : entry->sliceOffset(delta.slice() - 1)) + delta.elementDelta());
     }
     return offsets;
 }
@@ -43,7 +45,8 @@ void expectTrueIndex(Written const& written)
         std::uint64_t const end = written.boundaries[package + 1];
         auto const offsets = indexedOffsets(segment, package);
         EXPECT_THAT(offsets, testing::Each(testing::AnyOfArray(keys)));
-        EXPECT_TRUE(std::is_sorted(offsets.begin(), offsets.end()) && offsets.front() == start && offsets.back() <= end);
+        EXPECT_TRUE(
+            std::is_sorted(offsets.begin(), offsets.end()) && offsets.front() == start && offsets.back() <= end);
         for (auto const& packet : written.packets) {
             bool const isElement = packet.key[4] == 0x01 && !KLV::isFillItem(packet.key);
             if (isElement && packet.offset >= start && packet.offset < end) {
@@ -79,7 +82,8 @@ TEST(Index, LeadsToEveryElement)
             for (auto const& [padding, pad] : paddings)
                 for (unsigned int const kag : {1, 512})
                     for (auto const type : {SEGMENT_AUTOMATIC, SEGMENT_AUTOMATIC_EXTENDED}) {
-                        SCOPED_TRACE(testing::Message() << first.name << " and " << second.name << ", padded " << padding << ", KAG " << kag << ", type " << type);
+                        SCOPED_TRACE(testing::Message() << first.name << " and " << second.name << ", padded "
+                                                        << padding << ", KAG " << kag << ", type " << type);
                         TestMux mux;
                         if (first.pad == second.pad)
                             mux.addSystemItem();
@@ -158,11 +162,14 @@ TEST(Index, DerivesOffsetsFromThePictureTypes)
         {"no B pictures", {.unitCount = 4, .pictures = "IPP"}, {0, 0, 0, 0}, {0, -1, -2, 0}, {0x80, 0x20, 0x20, 0x80}},
         {"a closed and an open GOP", {.unitCount = 9, .pictures = "IPBBiBBPB"}, {0, 1, 1, -2, 1, 1, -2, 1, -1},
             {0, -1, -2, -3, 0, -5, -6, -3, -4}, {0x80, 0x20, 0x30, 0x30, 0x40, 0x30, 0x30, 0x20, 0x30}},
-        {"an open GOP at the start", {.unitCount = 4, .pictures = "iBBP"}, {1, 1, -2, 0}, {0, -2, -3, -3}, {0x40, 0x3B, 0x3B, 0x20}},
-        {"pulldown, which leaves a package empty", {.unitCount = 4, .durations = {{1, 25}, {3, 50}, {1, 25}, {3, 50}}, .pictures = "IPBB"},
-            {0, 2, 0, 1, -3}, {0, -1, -2, -3, -4}, {0x80, 0x20, 0x20, 0x30, 0x30}},
+        {"an open GOP at the start", {.unitCount = 4, .pictures = "iBBP"}, {1, 1, -2, 0}, {0, -2, -3, -3},
+            {0x40, 0x3B, 0x3B, 0x20}},
+        {"pulldown, which leaves a package empty",
+            {.unitCount = 4, .durations = {{1, 25}, {3, 50}, {1, 25}, {3, 50}}, .pictures = "IPBB"}, {0, 2, 0, 1, -3},
+            {0, -1, -2, -3, -4}, {0x80, 0x20, 0x20, 0x30, 0x30}},
         {"B pictures that the container does not reach", {.unitCount = 12, .pictures = "IPPPPPPPBBBB"},
-            {0, 0, 0, 0, 0, 0, 0, 1, -1}, {0, -1, -2, -3, -4, -5, -6, -7, -8}, {0x80, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x30}},
+            {0, 0, 0, 0, 0, 0, 0, 1, -1}, {0, -1, -2, -3, -4, -5, -6, -7, -8},
+            {0x80, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x30}},
     };
     for (Case const& c : cases) {
         SCOPED_TRACE(c.what);

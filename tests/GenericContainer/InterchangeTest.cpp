@@ -24,7 +24,8 @@ SharedPtr<EssenceAnalyzer> mpeg2(std::wstring const& path)
 std::wstring encodePictures(int count, int gopSize, std::wstring const& path)
 {
     return ffmpeg("-f lavfi -i testsrc=s=64x48:r=25 -c:v mpeg2video -bf 2 -sc_threshold 1000000000 -frames:v " +
-            std::to_string(count) + " -g " + std::to_string(gopSize), path);
+                      std::to_string(count) + " -g " + std::to_string(gopSize),
+        path);
 }
 
 /// Returns the temporal offset and the key-frame offset of each index entry in a file.
@@ -41,7 +42,8 @@ std::vector<std::pair<int, int>> offsetsIn(std::wstring const& path)
         IndexTables::IndexTableSegment const segment(*packet, nullptr);
         offsets.resize(static_cast<std::size_t>(segment.indexStartPosition().value()));
         for (std::uint32_t index = 0; index < segment.indexEntryCount(); ++index)
-            offsets.emplace_back(segment.indexEntry(index).temporalOffset(), segment.indexEntry(index).keyFrameOffset());
+            offsets.emplace_back(
+                segment.indexEntry(index).temporalOffset(), segment.indexEntry(index).keyFrameOffset());
     }
     return offsets;
 }

@@ -45,7 +45,8 @@ TEST(EssenceContainerLabels, RefuseAWrappingThatTheMappingLacks)
     EXPECT_EQ(Tests::failureOf([] { infoOf(L"0a.0d.01.03.01.02.10.60.7f"); }),
         L"InvalidValue: Invalid wrap kind value 127, in the AVC Essence Container UL, "
         L"06.0e.2b.34.04.01.01.0a.0d.01.03.01.02.10.60.7f");
-    for (wchar_t const* label : {L"01.0d.01.03.01.02.02.41.03", L"01.0d.01.03.01.02.06.05.00", L"0d.0d.01.03.01.02.1c.02.00"})
+    for (wchar_t const* label :
+        {L"01.0d.01.03.01.02.02.41.03", L"01.0d.01.03.01.02.06.05.00", L"0d.0d.01.03.01.02.1c.02.00"})
         EXPECT_EQ(Tests::exceptionOf([&] { infoOf(label); }), L"InvalidValue");
 }
 

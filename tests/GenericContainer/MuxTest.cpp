@@ -53,17 +53,40 @@ TEST(Mux, RefusesWhatItCannotWrite)
     std::tuple<char const*, wchar_t const*, Setup> const cases[] = {
         {"two system items", L"AlreadySet", [](TestMux& mux) { mux.addSystemItem(), mux.addSystemItem(); }},
         {"no analyzer", L"Assertion", [](TestMux& mux) { mux.addAnalyzer(nullptr, false, 0, false); }},
-        {"129 pictures", L"IndexOutOfBounds", [](TestMux& mux) { for (int i = 0; i < 129; ++i) mux.add({}); }},
-        {"two VBI elements", L"InvalidFormat", [](TestMux& mux) { for (int i = 0; i < 2; ++i) mux.add({.kind = Kind::Data, .elementType = 1}); }},
-        {"an offset of 1.5 units", L"OperationNotAllowed", [](TestMux& mux) { mux.addAnalyzer(scripted({}), false, {3, 50}, true); }},
-        {"two reordered elements", L"InvalidFormat", [](TestMux& mux) { mux.add({.pictures = "IP"}), mux.add({.pictures = "IP"}); }},
+        {"129 pictures", L"IndexOutOfBounds",
+            [](TestMux& mux) {
+                for (int i = 0; i < 129; ++i)
+                    mux.add({});
+            }},
+        {"two VBI elements", L"InvalidFormat",
+            [](TestMux& mux) {
+                for (int i = 0; i < 2; ++i)
+                    mux.add({.kind = Kind::Data, .elementType = 1});
+            }},
+        {"an offset of 1.5 units", L"OperationNotAllowed",
+            [](TestMux& mux) {
+                mux.addAnalyzer(scripted({}), false, {3, 50}, true);
+            }},
+        {"two reordered elements", L"InvalidFormat",
+            [](TestMux& mux) { mux.add({.pictures = "IP"}), mux.add({.pictures = "IP"}); }},
         {"reordering at another rate", L"InvalidFormat", [](TestMux& mux) { mux.add({.rate = 50, .pictures = "IP"}); }},
         {"a second commit", L"InvalidState", [](TestMux& mux) { mux.commit(); }},
-        {"a unit above its constant size", L"InvalidLength", [](TestMux& mux) { mux.add({.sizes = {100, 101}, .constant = true}); }},
-        {"a gap too small for fill", L"InvalidLength", [](TestMux& mux) { mux.add({.sizes = {100, 81}, .constant = true}); }},
-        {"a package that fills its limit", L"InvalidLength", [](TestMux& mux) { mux.add({}), mux.paddToEditUnit(1020); }},
-        {"a system item above its limit", L"InvalidFormat", [](TestMux& mux) { mux.addSystemItem(), mux.paddToItem(96, 0, 0, 0, 0); }},
-        {"an endless unit", L"InvalidValue", [](TestMux& mux) { mux.add({.durations = {{1, 0}}}); }},
+        {"a unit above its constant size", L"InvalidLength",
+            [](TestMux& mux) {
+                mux.add({.sizes = {100, 101}, .constant = true});
+            }},
+        {"a gap too small for fill", L"InvalidLength",
+            [](TestMux& mux) {
+                mux.add({.sizes = {100, 81}, .constant = true});
+            }},
+        {"a package that fills its limit", L"InvalidLength",
+            [](TestMux& mux) { mux.add({}), mux.paddToEditUnit(1020); }},
+        {"a system item above its limit", L"InvalidFormat",
+            [](TestMux& mux) { mux.addSystemItem(), mux.paddToItem(96, 0, 0, 0, 0); }},
+        {"an endless unit", L"InvalidValue",
+            [](TestMux& mux) {
+                mux.add({.durations = {{1, 0}}});
+            }},
     };
     for (auto const& [what, exception, setup] : cases) {
         TestMux mux;
@@ -224,8 +247,10 @@ TEST(TimecodeTrack, FollowsTheEssence)
         {"a suppressed jump", {10, 50}, [](Mux& mux) { mux.suppressTimecodeDiscontinuities(true); }, "10+2"},
         {"no track wanted", {10, 11}, [](Mux& mux) { mux.generateTimecodeTrack(false); }, ""},
         {"an overriding default", {10, 50}, [](Mux& mux) { mux.defaultStartTimecode(true, 0, 0, 4, 0); }, "100+2"},
-        {"a default with too many frames", {-1}, [](Mux& mux) { mux.defaultStartTimecode(false, 0, 0, 4, 25); }, "100+1"},
-        {"a default with too many hours", {-1}, [](Mux& mux) { mux.defaultStartTimecode(false, 99, 0, 0, 0); }, "900000+1"},
+        {"a default with too many frames", {-1}, [](Mux& mux) { mux.defaultStartTimecode(false, 0, 0, 4, 25); },
+            "100+1"},
+        {"a default with too many hours", {-1}, [](Mux& mux) { mux.defaultStartTimecode(false, 99, 0, 0, 0); },
+            "900000+1"},
     };
     for (Case const& c : cases) {
         TestMux mux;

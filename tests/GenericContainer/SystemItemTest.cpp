@@ -49,8 +49,10 @@ TEST(Timecode12M, HasTheBitsOfTheStandard)
     }
 
     TimeCodeExtended::BinaryGroups const groups{1, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
-    EXPECT_EQ(coded(TimeCodeExtended(25, 0, false, groups, true, false)), (Bytes{0x80, 0x80, 0, 0, 0x12, 0x34, 0x56, 0x78}));
-    EXPECT_EQ(coded(TimeCodeExtended(30, 0, false, groups, false, false)), (Bytes{0, 0, 0x80, 0, 0x12, 0x34, 0x56, 0x78}));
+    EXPECT_EQ(
+        coded(TimeCodeExtended(25, 0, false, groups, true, false)), (Bytes{0x80, 0x80, 0, 0, 0x12, 0x34, 0x56, 0x78}));
+    EXPECT_EQ(
+        coded(TimeCodeExtended(30, 0, false, groups, false, false)), (Bytes{0, 0, 0x80, 0, 0x12, 0x34, 0x56, 0x78}));
     // The tens of frame 45 must not reach the drop-frame flag.
     EXPECT_EQ(coded(TimeCode(100, 45, false)), (Bytes{0x05}));
 }
@@ -82,11 +84,11 @@ TEST(SystemItemGenerator, CountsPackagesAndFrames)
     nextItem(generator);
 
     EXPECT_EQ(nextItem(generator),
-        "\x06\x0E\x2B\x34\x02\x05\x01\x01\x0D\x01\x03\x01\x04\x01\x01\x00\x83\x00\x00\x39"s
-            + "\x5C\x04\x00\x00\x00\x00\x01"s // bitmap, rate, type, channel handle, continuity count
+        "\x06\x0E\x2B\x34\x02\x05\x01\x01\x0D\x01\x03\x01\x04\x01\x01\x00\x83\x00\x00\x39"s +
+            "\x5C\x04\x00\x00\x00\x00\x01"s // bitmap, rate, type, channel handle, continuity count
             + "\x06\x0E\x2B\x34\x04\x01\x01\x03\x0D\x01\x03\x01\x02\x7F\x01\x00"s // label
-            + std::string(17, '\0') // creation stamp
-            + "\x81\x01\x00\x00\x10"s + std::string(12, '\0') // user stamp 10:00:00:01
+            + std::string(17, '\0')                                               // creation stamp
+            + "\x81\x01\x00\x00\x10"s + std::string(12, '\0')                     // user stamp 10:00:00:01
             + "\x06\x0E\x2B\x34\x02\x43\x01\x01\x0D\x01\x03\x01\x04\x01\x02\x00\x83\x00\x00\x00"s);
 }
 
@@ -128,11 +130,10 @@ TEST(SystemScheme1Generator, WritesTheQueuedTimecodesAndTheMetadata)
     EXPECT_FALSE(generator.done());
 
     EXPECT_EQ(nextItem(generator),
-        "\x06\x0E\x2B\x34\x02\x53\x01\x01\x0D\x01\x03\x01\x14\x02\x01\x00\x83\x00\x00\x3F"s
-            + "\x01\x01\x00\x04\x00\x00\x00\x02"s // frame count
+        "\x06\x0E\x2B\x34\x02\x53\x01\x01\x0D\x01\x03\x01\x14\x02\x01\x00\x83\x00\x00\x3F"s +
+            "\x01\x01\x00\x04\x00\x00\x00\x02"s                   // frame count
             + "\x01\x02\x00\x18\x00\x00\x00\x02\x00\x00\x00\x08"s // timecode array
-            + "\x00\x00\x00\x10\x00\x00\x00\x00\x01\x00\x00\x10\x00\x00\x00\x00"s
-            + "\x01\x03\x00\x17"s // metadata
+            + "\x00\x00\x00\x10\x00\x00\x00\x00\x01\x00\x00\x10\x00\x00\x00\x00"s + "\x01\x03\x00\x17"s // metadata
             + "\x06\x0E\x2B\x34\x01\x01\x01\x01\x0F\x01\x00\x00\x00\x00\x00\x00\x83\x00\x00\x03xyz"s);
     EXPECT_EQ(generator.currentTimeCode(), START + 2);
 }
@@ -153,7 +154,11 @@ TEST(SystemScheme1Generator, RefusesWhatDoesNotFit)
 TEST(SystemScheme1Generator, RunsAsLongAsTheEssenceWithTheHostsProvider)
 {
     struct Jumping : TimeCodeProvider {
-        TimeCode nextTimeCode() override { ++calls; return START + calls + (calls > 2 ? 100 : 0); }
+        TimeCode nextTimeCode() override
+        {
+            ++calls;
+            return START + calls + (calls > 2 ? 100 : 0);
+        }
         void roundedFrameRate(unsigned char) override {}
         int calls = 0;
     };

@@ -49,7 +49,8 @@ TEST(Wrapper, CountsUnitsThatLastSeveralEditUnits)
 
 TEST(Wrapper, WritesOneClipAfterTheOther)
 {
-    std::vector<Script> const scripts{{.kind = Kind::Sound, .unitCount = 1}, ELEVEN_HUNDRED_BYTES, {.kind = Kind::Data, .unitCount = 0}};
+    std::vector<Script> const scripts{
+        {.kind = Kind::Sound, .unitCount = 1}, ELEVEN_HUNDRED_BYTES, {.kind = Kind::Data, .unitCount = 0}};
     Written const written(clipOf(scripts), MXFIO::SEGMENT_AUTOMATIC, MXFIO::INDEX_NONE);
 
     EXPECT_THAT(written.boundaries, ElementsAre(0, 1536, 2560, 3072));

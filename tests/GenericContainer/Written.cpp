@@ -108,10 +108,12 @@ std::string Written::timecodes() const
 {
     TimelineTrack const* const timecodeTrack = getTimecodeTrack(*source->sourcePackage());
     std::string text;
-    for (unsigned int index = 0; timecodeTrack && index < timecodeTrack->sequence()->structuralComponentsCount(); ++index) {
-        auto const& component = dynamic_cast<TimecodeComponent&>(*timecodeTrack->sequence()->structuralComponent(index));
+    for (unsigned int index = 0; timecodeTrack && index < timecodeTrack->sequence()->structuralComponentsCount();
+         ++index) {
+        auto const& component =
+            dynamic_cast<TimecodeComponent&>(*timecodeTrack->sequence()->structuralComponent(index));
         text += (index == 0 ? "" : " ") + std::to_string(component.startTimecode()->value()) + "+" +
-            std::to_string(component.duration()->value());
+                std::to_string(component.duration()->value());
     }
     return text;
 }

@@ -26,7 +26,8 @@ inline constexpr long long TEN_O_CLOCK = 900'000;
 /// A multiplexer over new header metadata, whose essence tracks have the IDs 2, 3 and so on.
 class TestMux : public Multiplexer::Mux {
 public:
-    explicit TestMux(Rational<int> const& rate = 25, SharedPtr<Metadata::PartitionMetadata> header = Tests::newHeaderMetadata())
+    explicit TestMux(
+        Rational<int> const& rate = 25, SharedPtr<Metadata::PartitionMetadata> header = Tests::newHeaderMetadata())
         : Mux(header, LABEL(), rate, nullptr, 0, TIMECODE_TRACK_ID, 2, 1)
     {
     }

@@ -28,7 +28,8 @@ public:
     void receive(Rational<int> const& rate)
     {
         if (countUnit(DataDefinitionULs::data(), rate))
-            createDescriptor<FileDescriptor>(StructuralMetadataKeys::genericDataEssenceDescriptor(), CONTAINER_LABEL(), rate);
+            createDescriptor<FileDescriptor>(
+                StructuralMetadataKeys::genericDataEssenceDescriptor(), CONTAINER_LABEL(), rate);
     }
 };
 
@@ -70,11 +71,15 @@ private:
     {
         using namespace IndexFlags;
         char const type = script_.pictures.empty() ? 'I' : current(script_.pictures);
-        flags = type == 'I' ? RANDOM_ACCESS : type == 'i' ? SEQUENCE_HEADER : type == 'P' ? FORWARD_PREDICTION : PREDICTION;
+        flags = type == 'I'   ? RANDOM_ACCESS
+                : type == 'i' ? SEQUENCE_HEADER
+                : type == 'P' ? FORWARD_PREDICTION
+                              : PREDICTION;
     }
     Rational<int> calculateEditUnitDuration(DataIO::Chain const& unit) override
     {
-        return script_.durations.empty() ? EssenceAnalyzer_impl::calculateEditUnitDuration(unit) : current(script_.durations);
+        return script_.durations.empty() ? EssenceAnalyzer_impl::calculateEditUnitDuration(unit)
+                                         : current(script_.durations);
     }
     Utils::TimeCode decodeTimecode(DataIO::Slice const&, DataIO::Chain const&) override
     {
@@ -103,7 +108,8 @@ public:
     explicit ScriptedAnalyzer(Script const& script)
         : AnalyzerFacade(std::in_place_type<Player>, script),
           kind_(script.kind),
-          elementType_(script.elementType), nullSize_(script.nullSize)
+          elementType_(script.elementType),
+          nullSize_(script.nullSize)
     {
     }
 

@@ -53,7 +53,7 @@ std::unique_ptr<Source> Wrapper::Impl::commit()
 {
     if (settings.clipLength != 0 && !settings.buffer && essenceElementCount() > 1)
         QUORVEL_THROW(InvalidLength, "One clip length cannot stand for the clips of several elements.");
-    startCommit(nullptr, materialType(2));
+    startCommit(nullptr, materialType(/*mostKinds=*/2));
     for (Kind const kind : ESSENCE_KINDS) {
         for (PreAnalyzerEntry const& added : item(kind))
             setupAnalyzer(added);

@@ -169,7 +169,7 @@ void Mux::Impl::padToLimit(std::size_t firstElement, unsigned int limit)
 
 std::unique_ptr<Source> Mux::Impl::commit()
 {
-    startCommit(packageUID ? &*packageUID : nullptr, materialType(1));
+    startCommit(packageUID ? &*packageUID : nullptr, materialType(/*mostKinds=*/1));
     for (PreAnalyzerEntry const& system : item(Kind::System))
         setupSystemElement(system);
     for (Kind const kind : useInputOrder ? std::span<Kind const>(inputOrder_) : ESSENCE_KINDS)
