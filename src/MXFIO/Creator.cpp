@@ -3,7 +3,7 @@
 #include "Writing/MetadataArea.h"
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
-#include <Quorvel/DataIO/ChainSink.h>
+#include <Quorvel/DataIO/ChainSinkDataAdapter.h>
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/Utils/Padding.h>

@@ -1,6 +1,6 @@
 #include "BasicOPBuilder_impl.h"
 
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/EnteredDescriptors.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
@@ -13,7 +13,6 @@
 namespace Quorvel::OPBuilders {
 
 using namespace Structural;
-using Metadata::pointerTo;
 namespace UID = Types::Factories::UID;
 
 namespace {
@@ -66,8 +65,8 @@ void BasicOPBuilder_impl::createPreface(Metadata::NewSets& sets, WrappingContext
 {
     preface_ = &sets.create<Preface>(StructuralMetadataKeys::preface());
     preface_->lastModifiedDate(&date_);
-    preface_->objectModelVersion(pointerTo(Types::UInt32(1)));
-    preface_->version(pointerTo(Types::VersionType(context.majorVersion, context.minorVersion)));
+    setProperty(*preface_, &Preface::objectModelVersion, 1);
+    setProperty(*preface_, &Preface::version, Types::VersionType(context.majorVersion, context.minorVersion));
     // DMSchemes is required, and a list stays present when its last item is removed.
     preface_->appendDMScheme(StructuralMetadataULs::null());
     preface_->removeDMScheme(0);
@@ -79,17 +78,17 @@ void BasicOPBuilder_impl::createIdentification(Metadata::NewSets& sets, Product 
         QUORVEL_THROW(InvalidValue, "The company name, the product name and the version string must be given.");
 
     identification_ = &sets.create<Identification>(StructuralMetadataKeys::identification());
-    identification_->thisGenerationUID(pointerTo(UID::generateUUID(UID::TIME_SNAP_VERSION_1)));
-    identification_->companyName(pointerTo(Types::UTF16String(product.companyName)));
-    identification_->productName(pointerTo(Types::UTF16String(product.productName)));
+    setProperty(*identification_, &Identification::thisGenerationUID, UID::generateUUID(UID::TIME_SNAP_VERSION_1));
+    setProperty(*identification_, &Identification::companyName, product.companyName);
+    setProperty(*identification_, &Identification::productName, product.productName);
     if (product.productVersion) {
         identification_->productVersion(product.productVersion);
-        identification_->toolkitVersion(pointerTo(toolkitVersionFor(*product.productVersion)));
+        setProperty(*identification_, &Identification::toolkitVersion, toolkitVersionFor(*product.productVersion));
     }
-    identification_->versionString(pointerTo(Types::UTF16String(product.versionString)));
+    setProperty(*identification_, &Identification::versionString, product.versionString);
     identification_->productUID(&product.productUID);
     identification_->modifiedDate(&date_);
-    identification_->platform(pointerTo(Types::UTF16String(Platform::platformName().c_str())));
+    setProperty(*identification_, &Identification::platform, Platform::platformName().c_str());
     preface_->addIdentification(0, identification_);
     preface_->generation(identification_);
 }

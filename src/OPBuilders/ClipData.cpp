@@ -1,19 +1,18 @@
 #include "ClipData.h"
 
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 
 #include <algorithm>
 
 namespace Quorvel::OPBuilders {
 
 using namespace Structural;
-using Metadata::pointerTo;
 
 Duration ClipData::update(EditRate const& materialRate)
 {
     Duration const duration = playedDuration(materialRate);
-    clip_->startPosition(pointerTo(Types::Position(range_.start)));
-    clip_->duration(pointerTo(Types::Length(toDuration(duration, materialRate))));
+    setProperty(*clip_, &SourceClip::startPosition, range_.start);
+    setProperty(*clip_, &SourceClip::duration, toDuration(duration, materialRate));
     clip_->dataDefinition(&dataDefinitionOf(*source_));
     return duration;
 }

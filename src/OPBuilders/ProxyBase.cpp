@@ -1,12 +1,11 @@
 #include "ProxyBase.h"
 
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 
 namespace Quorvel::OPBuilders {
 
 using namespace Structural;
-using Metadata::pointerTo;
 
 TimelineTrack& ProxyBase::createTimelineTrack(Metadata::NewSets& sets, unsigned int trackNumber, unsigned int trackID,
     std::wstring const& name, EditRate const& editRate, long long origin,
@@ -16,11 +15,11 @@ TimelineTrack& ProxyBase::createTimelineTrack(Metadata::NewSets& sets, unsigned 
     sequence.dataDefinition(&dataDefinition);
 
     auto& track = create<TimelineTrack>(sets, StructuralMetadataKeys::timelineTrack());
-    track.trackNumber(pointerTo(Types::UInt32(trackNumber)));
-    track.trackID(pointerTo(Types::UInt32(trackID)));
-    track.editRate(pointerTo(Types::Rational(editRate)));
-    track.origin(pointerTo(Types::Position(origin)));
-    track.trackName(pointerTo(Types::UTF16String(name.c_str())));
+    setProperty(track, &TimelineTrack::trackNumber, trackNumber);
+    setProperty(track, &TimelineTrack::trackID, trackID);
+    setProperty(track, &TimelineTrack::editRate, editRate);
+    setProperty(track, &TimelineTrack::origin, origin);
+    setProperty(track, &TimelineTrack::trackName, name.c_str());
     track.sequence(&sequence);
     return track;
 }

@@ -1,13 +1,12 @@
 #include "TimeCodeTrack.h"
 
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 
 namespace Quorvel::OPBuilders {
 
 using namespace Structural;
-using Metadata::pointerTo;
 
 TimeCodeTrack::TimeCodeTrack(ProxyBase const& base, Metadata::NewSets& sets, Settings const& settings)
     : ProxyBase(base),
@@ -18,9 +17,9 @@ TimeCodeTrack::TimeCodeTrack(ProxyBase const& base, Metadata::NewSets& sets, Set
       component_(create<TimecodeComponent>(sets, StructuralMetadataKeys::timecodeComponent()))
 {
     component_.dataDefinition(&DataDefinitionULs::timecode12MInactive());
-    component_.roundedTimecodeBase(pointerTo(Types::UInt16(settings.start.frameRate())));
-    component_.dropFrame(pointerTo(Types::Boolean(settings.start.dropFrame())));
-    component_.startTimecode(pointerTo(Types::Position(settings.start.toFrameCounter())));
+    setProperty(component_, &TimecodeComponent::roundedTimecodeBase, settings.start.frameRate());
+    setProperty(component_, &TimecodeComponent::dropFrame, settings.start.dropFrame());
+    setProperty(component_, &TimecodeComponent::startTimecode, settings.start.toFrameCounter());
     sequence_.addStructuralComponent(0, &component_);
 }
 

@@ -1,13 +1,12 @@
 #include "TrackProxy_impl.h"
 
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
 
 namespace Quorvel::OPBuilders {
 
 using namespace Structural;
-using Metadata::pointerTo;
 
 namespace {
 
@@ -89,9 +88,9 @@ std::optional<TrackProxy_impl::Extent> TrackProxy_impl::update()
         Duration const duration = clip.update(*editRate_);
         total = total && duration ? Duration(*total + *duration) : std::nullopt;
     }
-    track_.editRate(pointerTo(Types::Rational(*editRate_)));
+    setProperty(track_, &TimelineTrack::editRate, *editRate_);
     sequence_.dataDefinition(&dataDefinition_);
-    sequence_.duration(pointerTo(Types::Length(toDuration(total, *editRate_))));
+    setProperty(sequence_, &Sequence::duration, toDuration(total, *editRate_));
     if (!total)
         return std::nullopt;
     Seconds const start = toSeconds(origin_, *editRate_);

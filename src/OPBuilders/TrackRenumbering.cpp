@@ -1,6 +1,6 @@
 #include "TrackRenumbering.h"
 
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
@@ -8,7 +8,6 @@
 namespace Quorvel::OPBuilders {
 
 using namespace Structural;
-using Metadata::pointerTo;
 
 namespace {
 
@@ -97,13 +96,13 @@ void TrackRenumbering::mendClipsOf(Sequence const& sequence) const
             return candidate.package == clip->sourcePackage() && candidate.oldID == clip->sourceTrack()->value();
         });
         if (change != changes_.end())
-            clip->sourceTrackID(pointerTo(Types::UInt32(change->newID)));
+            setProperty(*clip, &SourceClip::sourceTrackID, change->newID);
     }
 }
 
 void TrackRenumbering::renumber(Change const& change)
 {
-    change.track->trackID(pointerTo(Types::UInt32(change.newID)));
+    setProperty(*change.track, &Track::trackID, change.newID);
     if (isTimeCodeTrack(change.track))
         return moveToFront(*change.package, *change.track);
 

@@ -4,7 +4,7 @@
 #include <Support/StandardDictionary.h>
 
 #include <Quorvel/Metadata/PartitionMetadata.h>
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
@@ -19,7 +19,6 @@ namespace Quorvel::Tests {
 
 using namespace Metadata::Structural;
 using Metadata::PartitionMetadata;
-using Metadata::pointerTo;
 using Rate = Templates::Rational<int>;
 namespace Keys = StructuralMetadataKeys;
 
@@ -39,8 +38,8 @@ inline SourcePackage& addSourcePackage(PartitionMetadata& metadata)
 {
     using namespace Types::Factories::UID;
     auto& package = create<SourcePackage>(metadata, Keys::sourcePackage());
-    package.packageUID(
-        pointerTo(generateBasicUMID(MATERIAL_MIXED, MNMI_UUID, INSTANCE_RANDOM, TIME_SNAP_VERSION_4, 0)));
+    setProperty(package, &SourcePackage::packageUID,
+        generateBasicUMID(MATERIAL_MIXED, MNMI_UUID, INSTANCE_RANDOM, TIME_SNAP_VERSION_4, 0));
     findPreface(metadata)->contentStorage()->appendPackage(&package);
     return package;
 }
@@ -73,8 +72,8 @@ inline long long durationOf(Track const& track) { return track.sequence()->durat
 /// Does what the end of the essence does to a source track.
 inline void setDuration(Track const& track, long long duration)
 {
-    track.sequence()->duration(pointerTo(Types::Length(duration)));
-    clipOf(track).duration(pointerTo(Types::Length(duration)));
+    setProperty(*track.sequence(), &Sequence::duration, duration);
+    setProperty(clipOf(track), &SourceClip::duration, duration);
 }
 
 inline std::vector<unsigned int> trackIDs(GenericPackage const& package)

@@ -3,7 +3,7 @@
 #include <Support/Slices.h>
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/MaterialPackage.h>
 #include <Quorvel/Utils/Test/DeterministicScope.h>
 
@@ -21,7 +21,8 @@ void writeRunIn(MemoryFile& file) { file.write(reinterpret_cast<std::uint8_t con
 
 void rename(Production& production, std::wstring const& name)
 {
-    production.material.materialPackage()->packageName(Metadata::pointerTo(Types::UTF16String(name.c_str())));
+    setProperty(
+        *production.material.materialPackage(), &Metadata::Structural::MaterialPackage::packageName, name.c_str());
 }
 
 TEST(Creator, ARewriteTouchesOnlyPacksAndHeaderMetadata)
@@ -208,6 +209,20 @@ TEST(Creator, ASinkThatFailsOnceGetsTheSameBytes)
         FailingFile file(failingWrite);
         writeWithRepetitions(file);
         EXPECT_TRUE(file.bytes == sound.bytes) << "Write " << failingWrite << " has failed.";
+    }
+}
+
+TEST(Creator, NeverFinishesAFileWhoseInputHasFailed)
+{
+    for (bool const clip : {false, true}) {
+        Production production;
+        production.failingUnit = 3;
+        MemoryFile file;
+        Creator creator(production.metadata, file, 0, 0, {});
+        creator.addEssenceContainer(clip ? production.clipWrapped(5) : production.frameWrapped(5), INDEX_NONE,
+            INDEX_NONE, false, SEGMENT_AUTOMATIC);
+        EXPECT_EQ(exceptionOf([&] { production.writeUnits(creator); }), L"IOError");
+        EXPECT_EQ(exceptionOf([&] { creator.writeUnit(false); }), L"InvalidState");
     }
 }
 

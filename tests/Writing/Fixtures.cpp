@@ -28,8 +28,23 @@ std::string littleEndian(std::size_t value, int size)
     return bytes;
 }
 
+class FailingAnalyzer : public WaveEssenceAnalyzer {
+public:
+    using WaveEssenceAnalyzer::WaveEssenceAnalyzer;
+
+    bool nextEditUnit(GenericContainer::EditUnit& unit) override
+    {
+        bool const hasUnit = WaveEssenceAnalyzer::nextEditUnit(unit);
+        if (--countdown == 0)
+            QUORVEL_THROW(IOError, "The input cannot be read.");
+        return hasUnit;
+    }
+
+    int countdown = 0;
+};
+
 /// Returns an analyzer of mono sound with 16 bits at 8 kHz.
-Templates::SharedPtr<WaveEssenceAnalyzer> soundAnalyzer(int editUnits)
+Templates::SharedPtr<WaveEssenceAnalyzer> soundAnalyzer(int editUnits, int failingUnit)
 {
     std::string const format = littleEndian(1, 2)        // PCM
                                + littleEndian(1, 2)      // channels
@@ -38,8 +53,10 @@ Templates::SharedPtr<WaveEssenceAnalyzer> soundAnalyzer(int editUnits)
                                + littleEndian(2, 2)      // bytes per sample frame
                                + littleEndian(16, 2);    // bits per sample
     auto const chunk = [](char const* id, std::string const& data) { return id + littleEndian(data.size(), 4) + data; };
-    return share(new WaveEssenceAnalyzer(
+    auto analyzer = share(new FailingAnalyzer(
         inPieces(chunk("RIFF", "WAVE" + chunk("fmt ", format) + chunk("data", samples(editUnits))))));
+    analyzer->countdown = failingUnit;
+    return analyzer;
 }
 
 class GenericData : public GenericStream::Source {
@@ -89,7 +106,7 @@ Production::Production()
 
 Container Production::frameWrapped(int editUnits, unsigned int kagSize)
 {
-    auto const analyzer = soundAnalyzer(editUnits);
+    auto const analyzer = soundAnalyzer(editUnits, failingUnit);
     GenericContainer::Multiplexer::Mux mux(metadata, analyzer->universalLabel(), 25, nullptr, 0, 1, 2, 1);
     mux.addAnalyzer(analyzer, false, 0, false);
     mux.kagSize(kagSize);
@@ -100,7 +117,7 @@ Container Production::frameWrapped(int editUnits, unsigned int kagSize)
 
 Container Production::clipWrapped(int editUnits)
 {
-    auto const analyzer = soundAnalyzer(editUnits);
+    auto const analyzer = soundAnalyzer(editUnits, failingUnit);
     analyzer->wrappingScheme(2);
     GenericContainer::ClipWrapper::Wrapper wrapper(metadata, analyzer->universalLabel(), 25, nullptr, 0);
     wrapper.addAnalyzer(analyzer, 0, false);

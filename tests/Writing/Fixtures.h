@@ -36,6 +36,8 @@ struct Production {
     /// Writes all units as a host does, with the builder's updates.
     void writeUnits(Creator& creator);
 
+    /// The analyzers that are made from now on lose this edit unit, counted from 1, in an IOError.
+    int failingUnit = 0;
     OPBuilders::GenericOPBuilder builder;
     Templates::SharedPtr<Metadata::PartitionMetadata> metadata = builder.metadata();
     OPBuilders::MaterialPackageProxy& material;

@@ -149,6 +149,18 @@ TEST(PullCreator, EndsAndFinalizesEverySourceOnce)
     }
 }
 
+TEST_F(Pulling, FinalizesAnEmptySourceThatNeverGetsItsTurn)
+{
+    int finalizeCount = 0;
+    creator.addEssenceContainer(
+        std::make_unique<ForwardingSource>(frameWrapped(0), finalizeCount), INDEX_NONE, INDEX_NONE, false, SEGMENT_VBE);
+    add(creator, 2, INDEX_NONE);
+    creator.headerPartitionHasEssence(false);
+    creator.useFirstContainerForIndexTableGenerationOnHeader(true);
+    EXPECT_EQ(pullAll().layout(), "H meta | B 3*2 | F meta");
+    EXPECT_EQ(finalizeCount, 1);
+}
+
 TEST_F(Pulling, CannotGoOnAfterAUnitHasFailedHalfway)
 {
     struct Failing : CreatorListener {

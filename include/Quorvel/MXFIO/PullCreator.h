@@ -2,9 +2,9 @@
 
 #include <Quorvel/GenericContainer/Source.h>
 #include <Quorvel/GenericStream/Source.h>
+#include <Quorvel/MXFIO/AbstractSIDGenerator.h>
 #include <Quorvel/MXFIO/CreatorListener.h>
 #include <Quorvel/MXFIO/PartitionMetadataSerializationListener.h>
-#include <Quorvel/MXFIO/SIDGenerator.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/OPBuilders/WrappingContext.h>
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/GenericPictureEssenceDescriptor.h>
 #include <Quorvel/Templates/Rational.h>
 #include <Quorvel/Types/UniversalLabel.h>
@@ -79,21 +80,6 @@ void describe(Metadata::Structural::GenericPictureEssenceDescriptor& descriptor,
 void describe(Metadata::Structural::CDCIEssenceDescriptor& descriptor, CDCIValues const& values);
 void describe(Metadata::Structural::GenericSoundEssenceDescriptor& descriptor, SoundValues const& values);
 
-/// Sets one property of any set from a plain value: `setProperty(descriptor, &WAVEAudioEssenceDescriptor::blockAlign,
-/// 6)`.
-template <typename Set, typename Owner, typename Value, typename Plain>
-void setProperty(Set& set, void (Owner::*setter)(Value const*), Plain const& plain)
-{
-    Value const value(plain);
-    (set.*setter)(&value);
-}
-
-/// Does the same if there is a value.
-template <typename Set, typename Owner, typename Value, typename Plain>
-void setProperty(Set& set, void (Owner::*setter)(Value const*), std::optional<Plain> const& plain)
-{
-    if (plain)
-        setProperty(set, setter, *plain);
-}
+using Metadata::setProperty;
 
 } // namespace Quorvel::GenericContainer

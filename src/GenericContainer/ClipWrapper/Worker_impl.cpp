@@ -1,5 +1,7 @@
 #include "Worker_impl.h"
 
+#include "../UnitGuard.h"
+
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Utils/Padding.h>
 
@@ -33,6 +35,7 @@ bool Worker_impl::done() const
 bool Worker_impl::next(DataIO::Chain& output, bool& unitBoundary, Templates::SharedPtr<MXFIO::FutureUpdater>& updater,
     Rational<long long>& duration)
 {
+    UnitGuard const guard(failed_);
     if (done())
         return false;
     DataIO::Chain value;

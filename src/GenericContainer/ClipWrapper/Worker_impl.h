@@ -42,6 +42,7 @@ private:
 
     ClipSettings settings_;
     std::size_t current_ = 0; // This element's clip is being written.
+    bool failed_ = false;
     bool clipIsOpen_ = false;
     std::uint64_t valueLength_ = 0;
     Templates::SharedPtr<KLVLengthUpdater> lengthUpdater_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "../BaseWorkerImpl.h"
+#include "../UnitGuard.h"
 
 #include <utility>
 
@@ -16,6 +17,7 @@ public:
     bool next(DataIO::Chain& output, bool& unitBoundary, Templates::SharedPtr<MXFIO::FutureUpdater>& updater,
         Templates::Rational<long long>& duration) override
     {
+        UnitGuard const guard(failed_);
         if (done())
             return false;
         duration = writeContentPackage(output);
@@ -23,6 +25,9 @@ public:
         updater.reset();
         return true;
     }
+
+private:
+    bool failed_ = false;
 };
 
 } // namespace Quorvel::GenericContainer::Multiplexer

@@ -4,7 +4,7 @@
 #include "PartitionWriter.h"
 
 #include <Quorvel/GenericStream/Source.h>
-#include <Quorvel/MXFIO/SIDGenerator.h>
+#include <Quorvel/MXFIO/DefaultSIDGenerator.h>
 
 #include <map>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "MetadataArea.h"
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
-#include <Quorvel/DataIO/ChainSink.h>
+#include <Quorvel/DataIO/ChainSinkDataAdapter.h>
 #include <Quorvel/MXFIO/PartitionMetadataSerializationListener.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Padding.h>

@@ -1,7 +1,7 @@
 #include "PartitionWriter.h"
 
 #include <Quorvel/Metadata/NewSets.h>
-#include <Quorvel/Metadata/PointerTo.h>
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/ContentStorage.h>
 #include <Quorvel/Metadata/Structural/EssenceContainerData.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
@@ -50,10 +50,8 @@ void PartitionWriter::writeData(DataIO::Chain& output, EssencePiece& piece)
     if (auto const& rate = setup_.source->packageRate(); rate.numerator() != 0)
         piece.seconds = Seconds(rate.denominator(), rate.numerator());
 
-    if (essence.empty())
-        return;
     bodyOffset_ += essence.size();
-    indexIsWritten_ = false;
+    indexIsWritten_ = indexIsWritten_ && essence.empty();
     if (setup_.external)
         piece.updater.reset(); // The bytes that it would patch are not in the file.
     else
@@ -88,8 +86,8 @@ void PartitionWriter::updateEssenceContainerData(
         return;
     Metadata::NewSets sets(metadata);
     auto& data = sets.create<EssenceContainerData>(StructuralMetadataKeys::essenceContainerData());
-    data.bodySID(Metadata::pointerTo(Types::UInt32(bodySID_)));
-    data.indexSID(Metadata::pointerTo(Types::UInt32(indexSID_)));
+    setProperty(data, &EssenceContainerData::bodySID, bodySID_);
+    setProperty(data, &EssenceContainerData::indexSID, indexSID_);
     data.linkedPackage(setup_.source->sourcePackage());
     storage.appendEssenceContainerData(&data);
     sets.keep();
