@@ -121,12 +121,9 @@ ContainerBuilder::PreAnalyzerEntry ContainerBuilder::admit(Templates::SharedPtr<
 /// Adds the whole edit units of a negative offset to the analyzer's precharge, and returns the rest of the offset.
 Rational<long long> ContainerBuilder::takePrecharge(EssenceAnalyzer& analyzer, Rational<long long> const& offset) const
 {
-    using Exceptions::InvalidState;
     Rational<long long> const early = -offset;
     Rational<long long> const rest = early % widened(periodOf(data_.rate));
-    Rational<long long> const whole = early - rest;
-    Rational<int> const precharge(
-        safeCast<int, InvalidState>(whole.numerator()), safeCast<int, InvalidState>(whole.denominator()));
+    Rational<int> const precharge = narrowed<Exceptions::InvalidState>(early - rest);
     analyzer.setPreChargeDuration(analyzer.getPreChargeDuration() + precharge);
     return -rest;
 }

@@ -4,7 +4,6 @@
 
 #include <Quorvel/GenericContainer/Packets.h>
 #include <Quorvel/IndexTables/IndexTableSegment.h>
-#include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Types/Factories/UID.h>
 
 #include <limits>
@@ -19,20 +18,15 @@ namespace {
 /// A segment of this size takes one more entry at most, so that its IndexEntryArray stays below 65,535 bytes.
 constexpr std::uint64_t FULL_SEGMENT_SIZE = 0xFC00;
 
-std::uint32_t narrowed(std::uint64_t byteCount)
-{
-    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(byteCount);
-}
-
 void addDeltaEntry(IndexTableSegment& segment, int posTableIndex, PackageLayout::Place const& place)
 {
     segment.addDeltaEntry(segment.deltaEntryCount(),
-        {static_cast<signed char>(posTableIndex), static_cast<std::uint8_t>(place.slice), narrowed(place.delta)});
+        {static_cast<signed char>(posTableIndex), static_cast<std::uint8_t>(place.slice), byteCount32(place.delta)});
 }
 
 void describeLayout(IndexTableSegment& segment, PackageLayout const& layout)
 {
-    segment.editUnitByteCount(Types::UInt32(narrowed(layout.editUnitByteCount())));
+    segment.editUnitByteCount(Types::UInt32(byteCount32(layout.editUnitByteCount())));
     if (layout.type() == MXFIO::SEGMENT_CBE_SINGLE_ELEMENT)
         return;
     if (layout.sliceCount() > std::numeric_limits<std::uint8_t>::max())

@@ -1,12 +1,12 @@
 #include "IndexEntryBuilder.h"
 
 #include <Quorvel/GenericContainer/GenericContainerIndexTableGenerator.h>
-#include <Quorvel/Templates/SafeCast.h>
+#include <Quorvel/GenericContainer/Packets.h>
+#include <Quorvel/GenericContainer/Rates.h>
 
 namespace Quorvel::GenericContainer {
 
 using Exceptions::InvalidValue;
-using Templates::safeCast;
 
 void IndexEntryBuilder::prepareNewEntry(unsigned long long streamOffset)
 {
@@ -18,15 +18,13 @@ void IndexEntryBuilder::prepareNewEntry(unsigned long long streamOffset)
 void IndexEntryBuilder::addSliceOffset(std::uint64_t offset)
 {
     if (entry_.sliceOffsetCount() < sliceCount_)
-        entry_.addSliceOffset(entry_.sliceOffsetCount(), safeCast<std::uint32_t, InvalidValue>(offset));
+        entry_.addSliceOffset(entry_.sliceOffsetCount(), byteCount32(offset));
 }
 
 void IndexEntryBuilder::addPosTableValue(Templates::Rational<long long> const& value)
 {
-    if (entry_.posTableCount() < posTableCount_) {
-        entry_.addPosTable(entry_.posTableCount(),
-            {safeCast<int, InvalidValue>(value.numerator()), safeCast<int, InvalidValue>(value.denominator())});
-    }
+    if (entry_.posTableCount() < posTableCount_)
+        entry_.addPosTable(entry_.posTableCount(), narrowed<InvalidValue>(value));
 }
 
 void IndexEntryBuilder::addIndependentElement(IndexParameters const& parameters)

@@ -2,7 +2,9 @@
 
 #include <Quorvel/ByteCoders/BERCoder.h>
 #include <Quorvel/DataIO/NewSlice.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/Key.h>
+#include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
 
@@ -17,6 +19,11 @@ void writeKeyAndLength(KLV::Key const& key, std::uint64_t length, unsigned char 
 }
 
 } // namespace
+
+std::uint32_t byteCount32(std::uint64_t byteCount)
+{
+    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(byteCount);
+}
 
 unsigned char berSizeFor(std::uint64_t length, unsigned char desiredSize)
 {

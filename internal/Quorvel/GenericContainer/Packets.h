@@ -17,6 +17,8 @@ inline constexpr unsigned int KEY_SIZE = 16;
 inline constexpr unsigned char SHORT_BER_SIZE = 4;
 inline constexpr unsigned char LONG_BER_SIZE = 8;
 
+/// Returns a byte count in the 32 bits that an index table has for it, or throws InvalidValue.
+std::uint32_t byteCount32(std::uint64_t byteCount);
 /// Returns the desired size of a BER length if the length fits into it, and else the long size.
 unsigned char berSizeFor(std::uint64_t length, unsigned char desiredSize);
 

@@ -5,7 +5,6 @@
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/Rates.h>
-#include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <algorithm>
@@ -15,15 +14,6 @@ namespace Quorvel::GenericContainer::Multiplexer {
 
 using Templates::Rational;
 using Templates::SharedPtr;
-
-namespace {
-
-unsigned int narrowed(std::uint64_t byteCount)
-{
-    return Templates::safeCast<unsigned int, Exceptions::InvalidValue>(byteCount);
-}
-
-} // namespace
 
 /// Adds to the builder what only frame wrapping has: the system item, the order of the items, and the padding.
 class Mux::Impl : public ContainerBuilder {
@@ -138,7 +128,7 @@ unsigned int Mux::Impl::alignedLimit(long long limit, unsigned char berSize) con
     if (limit <= 0)
         return 0;
     auto const size = static_cast<std::uint64_t>(limit);
-    return narrowed(size + Utils::alignBytes(data_.kagSize, size, KEY_SIZE + berSizeFor(size, berSize)));
+    return byteCount32(size + Utils::alignBytes(data_.kagSize, size, KEY_SIZE + berSizeFor(size, berSize)));
 }
 
 /// Returns the size of a content package if each of its items has a limit, and else 0.
@@ -152,7 +142,7 @@ unsigned int Mux::Impl::sumOfItemLimits() const
             return 0;
         sum += itemLimit(kind);
     }
-    return narrowed(sum);
+    return byteCount32(sum);
 }
 
 /// Makes the elements from that one to the last so far take exactly `limit` bytes together.
@@ -242,19 +232,19 @@ void Mux::Impl::sizeElement(AnalyzerEntry& entry, bool pad) const
         return;
     }
     long long const unitCount = editUnitsPerPackage(analyzer);
-    std::uint64_t const valueSize = std::uint64_t{narrowed(unitCount)} * static_cast<unsigned int>(unitSize);
+    std::uint64_t const valueSize = std::uint64_t{byteCount32(unitCount)} * static_cast<unsigned int>(unitSize);
     entry.entryKLLength = KEY_SIZE + berSizeFor(valueSize, analyzer.desiredBERSize());
     unsigned int const klLength = entry.isWholeKLV ? 0 : entry.entryKLLength;
 
     if (paddingType_ != PAD_TO_ELEMENT) {
-        entry.entryByteCount = unitCount > 1 ? 0 : narrowed(klLength + valueSize);
+        entry.entryByteCount = unitCount > 1 ? 0 : byteCount32(klLength + valueSize);
         entry.hasFill = pad;
         return;
     }
     // A value that can be smaller than its bound always needs room for the key and length of a fill item.
     std::uint64_t const size = klLength + valueSize + (analyzer.isCBE() ? 0 : klLength);
     std::uint64_t const alignment = Utils::alignBytes(data_.kagSize, size, entry.entryKLLength);
-    entry.entryByteCount = narrowed(size + alignment);
+    entry.entryByteCount = byteCount32(size + alignment);
     entry.hasFill = alignment != 0 || unitCount > 1;
 }
 
