@@ -5,14 +5,19 @@
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/GenericContainer/DV/DVInfo.h>
 #include <Quorvel/GenericContainer/DV/DVListener.h>
+#include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/GenericSoundEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
-#include <Quorvel/Metadata/Structural/Track.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/Sequence.h>
+#include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
 #include <Support/Analysis.h>
 #include <Support/Essence.h>
 #include <Support/Failure.h>
 #include <Support/Slices.h>
+#include <Support/Wrapping.h>
 
 #include <gmock/gmock.h>
 
@@ -242,6 +247,24 @@ TEST(DV, IgnoresAPackThatHoldsNoTimecode)
     EXPECT_EQ(timecodeOf(DV25_625, "\xFF\x01\x01\x01\x01"), L"none");
     EXPECT_EQ(timecodeOf(DV25_625, "\x13\x01\x01\x01\x29", lenient), L"none");
     EXPECT_EQ(exceptionOf([&] { timecodeOf(DV25_625, "\x13\x01\x01\x01\x29"); }), L"InvalidValue");
+}
+
+TEST(DV, GivesATimecodeTrackWithoutJumpsAtFiftyPicturesASecond)
+{
+    auto const metadata = newHeaderMetadata();
+    Multiplexer::Mux mux(metadata, Wrappings::multipleWrapping(), 50, nullptr, 0, 1, 2, 2);
+    mux.addAnalyzer(share(new DVEssenceAnalyzer(inPieces(streamOf(DV100_720P)), nullptr)), false, 0, false);
+    auto const container = mux.commit();
+    DataIO::Chain bytes;
+    bool unitBoundary = false;
+    Templates::SharedPtr<MXFIO::FutureUpdater> updater;
+    for (Templates::Rational<long long> duration; container->next(bytes, unitBoundary, updater, duration);) {
+    }
+    container->finalize();
+
+    Sequence const& timecodes = *getTimecodeTrack(*container->sourcePackage())->sequence();
+    EXPECT_EQ(timecodes.structuralComponentsCount(), 1u);
+    EXPECT_EQ(timecodes.duration()->value(), 5);
 }
 
 TEST(DV, TakesTheEditRateThatANativeModePackStatesOrAsksFor)

@@ -1,6 +1,10 @@
 // The picture formats whose checks do not fit into the writing table.
 
+#include <Quorvel/Essence/Converters/PCMToWave.h>
+#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/DV/Demultiplexer.h>
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Support/Analysis.h>
 #include <Support/Essence.h>
 #include <Support/OpenEXR.h>
@@ -70,6 +74,29 @@ TEST_F(WrappedPictures, JPEG2000FieldsMakeOnePacketForEachFrame)
             ffprobe("-count_packets -show_entries stream=duration_ts,nb_read_packets", file_), StartsWith("2,2"))
             << scheme;
     }
+}
+
+TEST_F(WrappedPictures, DVIsSplitIntoAPictureTrackAndAPCMTrack)
+{
+    using namespace GenericContainer;
+    std::wstring const input =
+        ffmpeg("-f lavfi -i testsrc2=s=720x576:d=0.2 -f lavfi -i anoisesrc=r=48000:d=0.2:a=0.5 -ac 2 -pix_fmt yuv420p",
+            folder_ / L"input.dv");
+    DV::Demultiplexer demultiplexer(fileSlices(input), 0);
+    auto const pictures = share(new DV::DVEssenceAnalyzer(demultiplexer.enablePictureSliceSource(), nullptr));
+    pictures->ignoreAudio(true);
+    auto const wave = share(
+        new Essence::Converters::PCMToWave(demultiplexer.enableAudioSliceSource(0), {.bitsPerSample = 16,
+                                                                                        .numberOfChannels = 2,
+                                                                                        .numberBlockAlign = 4,
+                                                                                        .samplesPerSecond = 48'000,
+                                                                                        .avgBytesPerSecond = 192'000,
+                                                                                        .formatTag = 1}));
+    wrapIntoFile({pictures, share(new Wave::WaveEssenceAnalyzer(wave))}, file_);
+
+    for (char const* const decoding : {" -map 0:v -f rawvideo", " -map 0:a -f s16le"})
+        EXPECT_TRUE(encoded("-i " + shellWord(file_) + decoding) == encoded("-i " + shellWord(input) + decoding))
+            << decoding;
 }
 
 } // namespace

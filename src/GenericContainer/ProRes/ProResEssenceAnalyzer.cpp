@@ -5,10 +5,11 @@
 #include <Quorvel/GenericContainer/ProRes/ProResMetadataCollector.h>
 #include <Quorvel/GenericContainer/ProRes/ProResValidation.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Saturating.h>
 
 #include <algorithm>
 #include <iterator>
-#include <limits>
+#include <optional>
 #include <utility>
 
 namespace Quorvel::GenericContainer::ProRes {
@@ -105,8 +106,7 @@ private:
 
 bool ProResEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
 {
-    constexpr unsigned long long LARGEST_SKIP = std::numeric_limits<std::uint64_t>::max() - FRAME_SIZE_BYTES;
-    if (!finder_.find(std::min(maxSkip, LARGEST_SKIP) + FRAME_SIZE_BYTES, result)) {
+    if (!finder_.find(Templates::saturatingSum(maxSkip, FRAME_SIZE_BYTES), result)) {
         if (state() != STATE_UNKNOWN) {
             reader().unget(result.skipped); // The damage begins where the search began.
             enforceNoLaterFrame(reader(), finder_, L"ProRes");
