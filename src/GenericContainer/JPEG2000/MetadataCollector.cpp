@@ -2,6 +2,7 @@
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/GenericContainer/JPEG2000/Profiles.h>
+#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/SubDescriptors.h>
 #include <Quorvel/GenericContainer/VideoRaster.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
@@ -23,8 +24,6 @@ using Analyzer = JPEG2000EssenceAnalyzer;
 
 namespace {
 
-int narrow(long long value) { return Templates::safeCast<int, Exceptions::InvalidFormat>(value); }
-
 VideoRaster rasterOf(ImageTileSize const& siz, bool fieldBased)
 {
     // Standard-definition frames may have 16 lines more than their active picture.
@@ -38,7 +37,7 @@ Templates::Rational<int> aspectRatioOf(ImageTileSize const& siz, VideoRaster con
     if (raster.signalStandard == SignalStandards::ITU_601 || raster.signalStandard == SignalStandards::ITU_1358)
         return {4, 3};
     Templates::Rational<long long> const ratio(siz.xSiz, siz.ySiz * (fieldBased ? 2LL : 1LL));
-    return {narrow(ratio.numerator()), narrow(ratio.denominator())};
+    return narrowed<Exceptions::InvalidFormat>(ratio);
 }
 
 PictureValues pictureValuesOf(ImageTileSize const& siz, Wrapping const& wrapping)
@@ -50,8 +49,8 @@ PictureValues pictureValuesOf(ImageTileSize const& siz, Wrapping const& wrapping
     values.frameLayout = wrapping.frameLayout;
     values.storedWidth = values.sampledWidth = values.displayWidth = siz.xSiz;
     values.storedHeight = values.sampledHeight = values.displayHeight = siz.ySiz;
-    values.sampledXOffset = narrow(siz.xOSiz);
-    values.sampledYOffset = narrow(siz.yOSiz);
+    values.sampledXOffset = Templates::safeCast<int, Exceptions::InvalidFormat>(siz.xOSiz);
+    values.sampledYOffset = Templates::safeCast<int, Exceptions::InvalidFormat>(siz.yOSiz);
     values.storedF2Offset = values.displayXOffset = values.displayYOffset = values.displayF2Offset = 0;
     values.videoLineMap = raster.videoLineMap;
     values.aspectRatio = aspectRatioOf(siz, raster, wrapping.isFieldBased());
