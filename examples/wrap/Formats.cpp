@@ -9,6 +9,7 @@
 #include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
@@ -36,6 +37,14 @@ std::uint8_t wrappingScheme(bool clipWrapped) { return clipWrapped ? 2 : 1; }
 Analyzer mpeg2Video(Stream const& stream, bool clipWrapped)
 {
     auto analyzer = make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(stream, false, FIRST_VIDEO_STREAM_ID);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->validate(true);
+    return analyzer;
+}
+
+Analyzer avc(Stream const& stream, bool clipWrapped)
+{
+    auto analyzer = make<MPEG::AVC::AVCEssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID, true);
     analyzer->wrappingScheme(wrappingScheme(clipWrapped));
     analyzer->validate(true);
     return analyzer;
@@ -103,6 +112,7 @@ Analyzer wave(Stream const& stream, bool clipWrapped)
 
 constexpr Format FORMATS[] = {
     {".m2v", mpeg2Video},
+    {".h264", avc},
     {".prores", proRes},
     {".j2c", jpeg2000},
     {".exr", aces},

@@ -4,6 +4,7 @@
 #include <Support/Failure.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
+#include <Support/Wrapping.h>
 
 #include <gmock/gmock.h>
 
@@ -174,6 +175,31 @@ TEST(AVCAnalyzer, CountsFramesHoweverTheirFieldsCome)
         for (std::size_t i = 0; i < analysis.units.size(); ++i)
             EXPECT_EQ(analysis.units[i].duration, durations.at(i)) << "unit " << i;
         EXPECT_EQ(analysis.duration(), 7);
+    }
+}
+
+TEST(AVCAnalyzer, MakesFilesThatFFmpegPlaysLikeTheStream)
+{
+    struct Case {
+        char const* name;
+        std::string stream;
+        bool useAVCSubDescriptor;
+        double seconds;
+    };
+    Case const cases[] = {
+        {"the MPEG-2 descriptor", pyramidStream(), false, 0.96},
+        {"fields", times(2, sevenFrames({AS_SEPARATE_FIELDS, AS_FRAME, AS_JOINED_FIELDS}, 'P')), true, 0.56},
+    };
+    auto const checksumOf = [](std::wstring const& path) {
+        return outputOf("ffmpeg -v error -i " + shellWord(path) + " -fps_mode passthrough -f md5 -");
+    };
+    TemporaryFolder const folder;
+    for (auto const& [name, stream, useAVCSubDescriptor, seconds] : cases) {
+        SCOPED_TRACE(name);
+        writeFile(folder / L"raw.h264", {stream.begin(), stream.end()});
+        wrapIntoFile({share(new AVCEssenceAnalyzer(inPieces(stream), 0xE0, useAVCSubDescriptor))}, folder / L"a.mxf");
+        EXPECT_EQ(checksumOf(folder / L"a.mxf"), checksumOf(folder / L"raw.h264"));
+        EXPECT_DOUBLE_EQ(std::stod(ffprobe("-show_entries format=duration", folder / L"a.mxf")), seconds);
     }
 }
 

@@ -31,6 +31,17 @@ Input mpeg2(int count, std::string const& options = "", std::string const& rate 
         "mpeg2video,176,144"};
 }
 
+Input avc(int count, std::string const& options, std::string const& rate = "25")
+{
+    return {L".h264", byFfmpeg(pictures(count, "176x144", rate) + "-c:v libx264 " + options), "h264,176,144"};
+}
+
+Input avcIntra100()
+{
+    std::string const options = "-c:v libx264 -pix_fmt yuv422p10le -x264-params avcintra-class=100:interlaced=1";
+    return {L".h264", byFfmpeg(pictures(3, "1920x1080") + options), "h264,1920,1080"};
+}
+
 Input jpeg2000(std::string const& options)
 {
     return {L".j2c", byFfmpeg(pictures(4) + options + " -format j2k -f rawvideo"), "jpeg2000,176,144", "-f j2k_pipe"};
@@ -76,6 +87,21 @@ std::vector<Row> rows()
         {.name = "PCM_at_24", .options = "--rate 24/1", .inputs = {pcm(96'000)}, .editUnits = 48, .rateNumerator = 24},
         {.name = "PCM_clip", .options = "--clip", .inputs = {pcm(96'000)}, .editUnits = 50},
         {.name = "PCM_atom", .options = "--op-atom", .inputs = {pcm(96'000)}, .editUnits = 50},
+
+        // AVC
+        {.name = "AVC_pyramids_and_PCM",
+            .options = "",
+            .inputs = {avc(60, "-x264-params keyint=12:scenecut=0:b-adapt=0"), pcm(60 * 1920)},
+            .editUnits = 60,
+            .seekPicture = 36},
+        {.name = "AVC_open_GOP_at_29_97_atom",
+            .options = "--op-atom",
+            .inputs = {avc(30, "-x264-params keyint=12:open-gop=1:tff=1", "30000/1001")},
+            .editUnits = 30,
+            .rateNumerator = 30'000,
+            .rateDenominator = 1001,
+            .timecode = "00:00:00;00"},
+        {.name = "AVC_Intra_100", .options = "", .inputs = {avcIntra100()}, .editUnits = 3, .seekPicture = 2},
 
         // JPEG 2000, ACES and DV. ffmpeg cannot read raw ProRes, which therefore has a test of its own.
         {.name = "JPEG2000_and_PCM",
