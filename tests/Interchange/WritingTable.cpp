@@ -96,7 +96,7 @@ std::vector<Row> rows()
             .seekPicture = 36},
         {.name = "AVC_open_GOP_at_29_97_atom",
             .options = "--op-atom",
-            .inputs = {avc(30, "-x264-params keyint=12:open-gop=1:tff=1", "30000/1001")},
+            .inputs = {avc(30, "-vf setfield=tff -flags +ildct -x264-params keyint=12:open-gop=1", "30000/1001")},
             .editUnits = 30,
             .rateNumerator = 30'000,
             .rateDenominator = 1001,
