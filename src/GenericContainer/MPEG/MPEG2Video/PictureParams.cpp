@@ -2,6 +2,8 @@
 
 #include "MPEGHeaders.h"
 
+#include <Quorvel/GenericContainer/VideoRaster.h>
+
 namespace Quorvel::GenericContainer::MPEG::MPEG2Video {
 
 using namespace Essence::MPEG;
@@ -10,9 +12,6 @@ using Templates::Rational;
 namespace {
 
 using Params = GenericPictureDescriptorParams;
-
-enum SignalStandard : std::uint8_t { ITU_601 = 1, SMPTE_274M = 4, SMPTE_296M = 5 };
-enum ColorSiting : std::uint8_t { COSITING = 0, QUINCUNX = 3, UNKNOWN_SITING = 255 };
 
 constexpr int SIZE_VALUE_BITS = 12;
 constexpr std::uint32_t MACROBLOCK_SIZE = 16;
@@ -112,7 +111,7 @@ void placeInD10Raster(Params& params, Rational<int> const& editRate)
     if (numerator != 25 && numerator != 30 && numerator != 30000)
         QUORVEL_THROW(Assertion, "Invalid editRate for D10-type stream.");
     D10Raster const& raster = numerator == 25 ? D10_625_LINES : D10_525_LINES;
-    params.signalStandard = ITU_601;
+    params.signalStandard = SignalStandards::ITU_601;
     params.videoLineMap = raster.lines;
     if (params.storedHeight != raster.storedHeight)
         return; // The picture was coded without the blanking lines.
@@ -138,9 +137,9 @@ void placeAtS328MLine(Params& params, MPEGHeaders const& headers)
 void placeByDisplaySize(Params& params)
 {
     if (params.displayWidth == 1920 || params.displayWidth == 1440)
-        params.signalStandard = SMPTE_274M;
+        params.signalStandard = SignalStandards::SMPTE_274;
     else if (params.displayWidth == 1280)
-        params.signalStandard = SMPTE_296M;
+        params.signalStandard = SignalStandards::SMPTE_296;
     for (LineMap const& map : LINE_MAPS) {
         if (map.interlaced == params.interlaced && map.displayHeight == params.displayHeight)
             params.videoLineMap = map.lines;
@@ -179,14 +178,14 @@ GenericPictureDescriptorParams computeGenericPictureParams(MPEGHeaders const& he
 ChromaSampling computeChromaSampling(MPEGHeaders const& headers)
 {
     if (!headers.sequenceExtension)
-        return {2, 2, QUINCUNX};
+        return {2, 2, ColorSitings::QUINCUNX};
     switch (headers.sequenceExtension->chroma_format) {
     case CHROMA_422:
-        return {2, 1, COSITING};
+        return {2, 1, ColorSitings::CO_SITED};
     case CHROMA_444:
-        return {1, 1, COSITING};
+        return {1, 1, ColorSitings::CO_SITED};
     default:
-        return {2, 2, UNKNOWN_SITING};
+        return {2, 2, ColorSitings::UNKNOWN};
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include "MPEGHeaders.h"
 
-#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/UserDataListener.h>
 
 #include <utility>
@@ -40,12 +40,10 @@ bool beginsPicture(std::uint8_t code)
 template <typename Header>
 Header load(DataIO::SliceReader& reader, std::uint64_t size, unsigned int leadingBits, DataIO::Chain& bytes)
 {
-    auto slice = reader.readAligned(size);
-    DataIO::MemoryBitReader bits({slice->data(), size});
+    auto bits = DataIO::readFields(reader, size, bytes);
     bits.skipBits(leadingBits);
     Header header;
     header.load(bits);
-    bytes.push_back(std::move(slice));
     return header;
 }
 
