@@ -1,0 +1,65 @@
+#pragma once
+
+#include <Quorvel/DataIO/SliceSource.h>
+#include <Quorvel/Utils/ClassAllocation.h>
+
+#include <cstdint>
+#include <map>
+
+namespace Quorvel::GenericContainer::MPEG::MPEGTS {
+
+class TSDemultiplexer_impl;
+class TSListener;
+
+/// Splits an MPEG-2 transport stream (ISO/IEC 13818-1) into the payloads of its PIDs. A `PESParser` over such a payload
+/// gives the elementary stream, which an analyzer can read.
+///
+/// Packets have 188 or 204 bytes. Those of 192 bytes are not supported, and such a stream may lose data. Packets are
+/// passed on as they come: error indicators, scrambling and continuity counters are not looked at.
+///
+/// The outputs may be read by different threads, and may outlive the demultiplexer. Reading one queues the payload of
+/// all others that are enabled, and throws InvalidFormat when one of them has more than 20 MiB. A queued slice keeps
+/// its whole block of the input in memory, so a stream that nobody reads costs far more than that until then.
+///
+/// Reading also throws InvalidFormat at an adaptation field that is too long, and where the maximum to skip is passed
+/// without a sync byte, unless all its bytes are 0. An input that ends within a packet is no error.
+class Demultiplexer {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    /// What a program map table says about a stream.
+    struct ElementaryStreamData {
+        std::uint8_t streamType = 0;
+        std::uint16_t elementaryPID = 0;
+        std::uint16_t programNumber = 0;
+        /// This comes from the registration descriptor of a stream of private data (type 0x06), and is otherwise 0.
+        std::uint32_t formatIdentifier = 0;
+    };
+    /// The key is the elementary PID.
+    using ElementaryStreams = std::map<std::uint16_t, ElementaryStreamData>;
+
+    Demultiplexer(Templates::SharedPtr<DataIO::SliceSource> input, std::uint64_t maximumToSkip);
+    Demultiplexer(Demultiplexer const&) = delete;
+    Demultiplexer& operator=(Demultiplexer const&) = delete;
+    virtual ~Demultiplexer();
+
+    /// Returns the streams of all programs. It reads the first section of each table, without checking its CRC, and
+    /// follows no later version. Streams that are enabled afterwards begin with their first whole PES packet.
+    ///
+    /// Throws InvalidFormat for a table whose lengths do not agree, or when more than `psiBudget` bytes of other
+    /// packets go by, and NotEnoughData when the input ends first. Once streams have been found, later calls return
+    /// them.
+    ElementaryStreams initialize(std::uint64_t psiBudget);
+
+    /// Returns the payload of the PID's packets. The source and the listener, which may be null and is not owned, stay
+    /// the same until the PID is disabled.
+    virtual Templates::SharedPtr<DataIO::SliceSource> enableSliceSource(std::uint16_t pid, TSListener* listener);
+    /// Ends the source of the PID behind what it has queued.
+    virtual void disableSliceSource(std::uint16_t pid);
+
+private:
+    Templates::SharedPtr<TSDemultiplexer_impl> worker_;
+    ElementaryStreams streams_;
+};
+
+} // namespace Quorvel::GenericContainer::MPEG::MPEGTS

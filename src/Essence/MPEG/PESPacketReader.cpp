@@ -1,0 +1,124 @@
+#include "PESPacketReader.h"
+
+#include <Quorvel/Essence/MPEG/PESPacket.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Hexadecimal.h>
+
+#include <utility>
+
+namespace Quorvel::Essence::MPEG {
+
+namespace {
+
+constexpr std::uint64_t MAX_UNBOUNDED_SIZE = 0x10'0000'0000;
+constexpr char const* NO_START_CODE = "Invalid PES stream. Could not find PES startcode.";
+
+} // namespace
+
+PESPacketReader::PESPacketReader(
+    Templates::SharedPtr<DataIO::SliceSource> input, std::uint64_t maximumToSkip, bool keepSkippedBytes)
+    : reader_(std::move(input)),
+      scanner_(reader_),
+      maximumToSkip_(maximumToSkip),
+      keepSkippedBytes_(keepSkippedBytes)
+{
+}
+
+void PESPacketReader::start()
+{
+    if (streamId_)
+        return;
+    if (startFailure_)
+        std::rethrow_exception(startFailure_);
+    try {
+        streamId_ = findFirstStream();
+    } catch (Exceptions::InvalidFormat const&) {
+        startFailure_ = std::current_exception();
+        throw;
+    }
+    loadPacket();
+}
+
+std::uint8_t PESPacketReader::findFirstStream()
+{
+    for (std::uint64_t passedBefore = 0;;) {
+        DataIO::Chain passed;
+        auto const code = scanner_.find(maximumToSkip_, passed);
+        QUORVEL_ENFORCE(InvalidFormat, code || reader_.hasData(), "!reader_.endOfStream ()", NO_START_CODE);
+        bool const isPacket = code >= PROGRAM_STREAM_MAP;
+        if (!isPacket)
+            reader_.read(code ? START_CODE_SIZE : 1, passed);
+        if (passedBefore > maximumToSkip_)
+            QUORVEL_THROW(InvalidFormat, L"Skipped too many bytes to search for the PES header. PES position: 0x" +
+                                             Utils::hexadecimal(reader_.absoluteOffset()) +
+                                             L" - Configured maximum to skip " + std::to_wstring(maximumToSkip_));
+        if (isPacket)
+            return *code;
+        passedBefore += passed.size();
+    }
+}
+
+PESPacketReader::Outcome PESPacketReader::loadPayload()
+{
+    while (payload_.empty()) {
+        if (!findPacket())
+            return reader_.hasData() ? Outcome::SEARCH_FAILED : Outcome::END_OF_INPUT;
+        loadPacket();
+    }
+    return Outcome::PAYLOAD;
+}
+
+/// Moves to the next packet of the stream, and tells whether the search found one.
+bool PESPacketReader::findPacket()
+{
+    for (;;) {
+        if (!keepSkippedBytes_)
+            skipped_.clear();
+        auto const code = scanner_.find(maximumToSkip_, skipped_);
+        if (code == streamId_)
+            return true;
+        if (!code) {
+            reader_.read(1, skipped_); // The search has seen that no start code begins here.
+            return false;
+        }
+        passOver(*code);
+    }
+}
+
+/// Passes over a start code, or over the whole packet that it begins: payload may hold what looks like a start code.
+void PESPacketReader::passOver(std::uint8_t startCode)
+{
+    std::uint64_t size = START_CODE_SIZE;
+    if (startCode >= SYSTEM_HEADER_START_CODE && reader_.hasData(sizeof(header_PACKET))) {
+        auto prefix = reader_.readAligned(sizeof(header_PACKET));
+        size = sizeof(header_PACKET) + ByteCoders::loadBigEndian<std::uint16_t>(prefix->data() + START_CODE_SIZE);
+        reader_.unget(std::move(prefix));
+    }
+    reader_.read(size, skipped_);
+}
+
+void PESPacketReader::loadPacket()
+{
+    DataIO::Chain skipped = std::move(skipped_);
+    PacketHead const head = readPacketHead(reader_);
+    pts_ = head.pts;
+    if (!head.payloadSize)
+        return loadUnboundedPayload();
+    if (keepSkippedBytes_)
+        payload_.push_back(skipped);
+    reader_.read(*head.payloadSize, payload_);
+}
+
+/// Takes all bytes up to the next packet of the same stream.
+void PESPacketReader::loadUnboundedPayload()
+{
+    std::uint8_t const startCode[START_CODE_SIZE] = {0x00, 0x00, 0x01, *streamId_};
+    DataIO::SyncWordFinder finder(reader_, ByteCoders::loadLittleEndian<std::uint32_t>(startCode), 0xFFFFFFFF);
+    DataIO::SyncResult result;
+    bool const found = finder.find(MAX_UNBOUNDED_SIZE, result);
+    QUORVEL_ENFORCE(
+        InvalidFormat, found || !reader_.hasData(START_CODE_SIZE), "endcode.data_size () < 4", NO_START_CODE);
+    payload_.push_back(result.skipped);
+}
+
+} // namespace Quorvel::Essence::MPEG

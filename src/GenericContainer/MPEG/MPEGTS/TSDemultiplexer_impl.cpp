@@ -1,0 +1,172 @@
+#include "TSDemultiplexer_impl.h"
+
+#include "ProgramTables.h"
+
+#include <Quorvel/GenericContainer/MPEG/MPEGTS/TSListener.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Utils/Hexadecimal.h>
+
+#include <cstring>
+#include <mutex>
+#include <set>
+#include <utility>
+
+namespace Quorvel::GenericContainer::MPEG::MPEGTS {
+
+namespace {
+
+constexpr std::uint16_t PAT_PID = 0x0000;
+constexpr std::uint16_t NULL_PID = 0x1FFF;
+
+// These are the bits of adaptation_field_control.
+constexpr std::uint8_t HAS_ADAPTATION_FIELD = 0b10;
+constexpr std::uint8_t HAS_PAYLOAD = 0b01;
+
+constexpr std::uint32_t BODY_SIZE = PACKET_SIZE - sizeof(TS_Header);
+constexpr std::uint32_t LENGTH_BYTE_SIZE = 1;
+constexpr std::uint64_t MAX_QUEUED_SIZE = 20 * 1024 * 1024;
+
+std::uint32_t sizeWithLengthByte(DataIO::Slice const* adaptationField)
+{
+    return adaptationField ? LENGTH_BYTE_SIZE + static_cast<std::uint32_t>(adaptationField->size()) : 0;
+}
+
+} // namespace
+
+TSDemultiplexer_impl::TSDemultiplexer_impl(Templates::SharedPtr<DataIO::SliceSource> input, std::uint64_t maximumToSkip)
+    : StreamDemultiplexer(std::move(input), maximumToSkip),
+      synchronizer_(reader())
+{
+}
+
+Templates::SharedPtr<DataIO::SliceSource> TSDemultiplexer_impl::enableWithListener(
+    std::uint16_t pid, TSListener* listener, Templates::SharedPtr<Demultiplexer_impl> self)
+{
+    std::lock_guard const lock(mutex());
+    if (!findOutput(pid))
+        listeners_[pid] = listener;
+    return enable(pid, std::move(self));
+}
+
+// Packets
+
+std::optional<std::uint64_t> TSDemultiplexer_impl::readPacket(unsigned int item)
+{
+    auto const searched = synchronizer_.findPacket(maximumToSkip());
+    if (!searched) {
+        skipRestOfInput();
+        return std::nullopt;
+    }
+    Packet packet = loadPacket();
+    synchronizer_.endPacket();
+
+    std::uint16_t const pid = packet.header.PID();
+    std::uint64_t const payloadSize = packet.payload.size();
+    if (pid != NULL_PID) {
+        if (tableSearch_)
+            tableSearch_->sections[pid].addPayload(packet.payload, packet.header.payload_unit_start_indicator());
+        if (ItemOutput* const output = findOutput(pid))
+            deliver(packet, *output);
+        else if (tableSearch_)
+            insertInItemCache(packet);
+    }
+    if (pid != item && tableSearch_)
+        spendBudget(PACKET_SIZE + *searched);
+    return pid == item && payloadSize != 0 ? BODY_SIZE : 0;
+}
+
+TSDemultiplexer_impl::Packet TSDemultiplexer_impl::loadPacket()
+{
+    Packet packet{};
+    std::memcpy(&packet.header, reader().readAligned(sizeof(TS_Header))->data(), sizeof(TS_Header));
+    packet.position = reader().absoluteOffset();
+    bool const hasPayload = packet.header.adaptation_field_control() & HAS_PAYLOAD;
+    if (packet.header.adaptation_field_control() & HAS_ADAPTATION_FIELD)
+        packet.adaptationField = loadAdaptationField(hasPayload);
+    std::uint32_t const rest = BODY_SIZE - sizeWithLengthByte(packet.adaptationField.get());
+    if (hasPayload)
+        reader().read(rest, packet.payload);
+    else
+        reader().skip(rest);
+    return packet;
+}
+
+/// Returns the bytes behind adaptation_field_length. Without payload they fill the packet, whatever that length says.
+std::unique_ptr<DataIO::Slice> TSDemultiplexer_impl::loadAdaptationField(bool hasPayload)
+{
+    constexpr std::uint32_t WHOLE_PACKET = BODY_SIZE - LENGTH_BYTE_SIZE;
+    std::uint32_t const adaptation_field_length = *reader().readAligned(LENGTH_BYTE_SIZE)->data();
+    if (hasPayload && adaptation_field_length >= WHOLE_PACKET)
+        QUORVEL_THROW(InvalidFormat, L"Invalid Adaptation Length value (" + std::to_wstring(adaptation_field_length) +
+                                         L") in the TS packet at position: 0x" +
+                                         Utils::hexadecimal(reader().absoluteOffset()));
+    return reader().readAligned(hasPayload ? adaptation_field_length : WHOLE_PACKET);
+}
+
+void TSDemultiplexer_impl::deliver(Packet& packet, ItemOutput& output)
+{
+    std::uint16_t const pid = packet.header.PID();
+    std::uint64_t const payloadSize = packet.payload.size();
+    if (payloadSize != 0 && output.currentCachedSize() > MAX_QUEUED_SIZE)
+        QUORVEL_THROW(InvalidFormat, L" Maximum cached size reached for PID: " + std::to_wstring(pid));
+    output.push_data(packet.payload);
+
+    TSListener* const listener = listeners_[pid];
+    if (listener && packet.header.adaptation_field_control() != 0)
+        listener->transportPacketRead(packet.position, &packet.header, sizeWithLengthByte(packet.adaptationField.get()),
+            packet.adaptationField, payloadSize);
+}
+
+/// Caches the payload of a PID from the first start of a PES packet or a section on.
+void TSDemultiplexer_impl::insertInItemCache(Packet& packet)
+{
+    std::uint16_t const pid = packet.header.PID();
+    if (!packet.payload.empty() && (packet.header.payload_unit_start_indicator() || cache_.contains(pid)))
+        cache_[pid].push_back(packet.payload);
+}
+
+// Program tables
+
+void TSDemultiplexer_impl::findStreams(std::uint64_t psiBudget, Demultiplexer::ElementaryStreams& streams)
+{
+    std::lock_guard const lock(mutex());
+    tableSearch_ = TableSearch{psiBudget, 0, {}};
+    try {
+        readTables(streams);
+    } catch (...) {
+        tableSearch_.reset();
+        throw;
+    }
+    tableSearch_.reset();
+}
+
+void TSDemultiplexer_impl::readTables(Demultiplexer::ElementaryStreams& streams)
+{
+    std::set<std::uint16_t> pmtPIDs;
+    readPSISection(readSection(PAT_PID), pmtPIDs, streams);
+    for (std::uint16_t const pid : pmtPIDs)
+        readPSISection(readSection(pid), pmtPIDs, streams);
+    cache_.erase(PAT_PID);
+}
+
+PSISection TSDemultiplexer_impl::readSection(std::uint16_t pid)
+{
+    PSISection& section = tableSearch_->sections[pid];
+    while (!section.isComplete()) {
+        if (!readPacketOrEnd(pid))
+            QUORVEL_THROW(NotEnoughData, "Not enough data to read from the source");
+    }
+    cache_.erase(pid);
+    return section;
+}
+
+void TSDemultiplexer_impl::spendBudget(std::uint64_t size)
+{
+    tableSearch_->spent += size;
+    if (tableSearch_->spent > tableSearch_->budget)
+        QUORVEL_THROW(InvalidFormat, L"Unable to find MPEG-2 Transport Stream PSI data after searching " +
+                                         std::to_wstring(tableSearch_->budget) + L" bytes Current Offset: 0x" +
+                                         Utils::hexadecimal(reader().absoluteOffset()));
+}
+
+} // namespace Quorvel::GenericContainer::MPEG::MPEGTS
