@@ -9,8 +9,11 @@
 #include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 
@@ -24,6 +27,7 @@ using JPEG2000Analyzer = JPEG2000::JPEG2000EssenceAnalyzer;
 using Reader = Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceReader>;
 
 constexpr std::uint8_t FIRST_VIDEO_STREAM_ID = 0xE0;
+constexpr std::uint8_t FIRST_AUDIO_STREAM_ID = 0xC0;
 
 template <typename Kind, typename... Arguments>
 Quorvel::Templates::SharedPtr<Kind> make(Arguments const&... arguments)
@@ -45,6 +49,14 @@ Analyzer mpeg2Video(Stream const& stream, bool clipWrapped)
 Analyzer avc(Stream const& stream, bool clipWrapped)
 {
     auto analyzer = make<MPEG::AVC::AVCEssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID, true);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->validate(true);
+    return analyzer;
+}
+
+Analyzer mpeg4Visual(Stream const& stream, bool clipWrapped)
+{
+    auto analyzer = make<MPEG::MPEG4::MPEG4EssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID);
     analyzer->wrappingScheme(wrappingScheme(clipWrapped));
     analyzer->validate(true);
     return analyzer;
@@ -110,14 +122,31 @@ Analyzer wave(Stream const& stream, bool clipWrapped)
     return analyzer;
 }
 
+Analyzer mpegAudio(Stream const& stream, bool clipWrapped)
+{
+    auto analyzer = make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(stream, false, FIRST_AUDIO_STREAM_ID);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    return analyzer;
+}
+
+Analyzer aac(Stream const& stream, bool clipWrapped)
+{
+    auto analyzer = make<MPEG::AAC::AACEssenceAnalyzer>(stream);
+    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    return analyzer;
+}
+
 constexpr Format FORMATS[] = {
     {".m2v", mpeg2Video},
     {".h264", avc},
+    {".m4v", mpeg4Visual},
     {".prores", proRes},
     {".j2c", jpeg2000},
     {".exr", aces},
     {".dv", dv},
     {".wav", wave, true},
+    {".mp2", mpegAudio},
+    {".aac", aac},
 };
 
 } // namespace

@@ -63,6 +63,17 @@ Input dv(std::string const& size, std::string const& rate, std::string const& op
     return {L".dv", byFfmpeg(source + options + " -timecode 10:00:00:00"), "dvvideo"};
 }
 
+Input mpeg4(int count, std::string const& options)
+{
+    return {L".m4v", byFfmpeg(pictures(count) + options + " -f m4v"), "mpeg4,176,144"};
+}
+
+/// The 125 frames last three seconds.
+Input mp2() { return {L".mp2", byFfmpeg(noise(125 * 1152) + "-ac 2"), "mp2,48000,2"}; }
+
+/// The encoder adds a frame, and the 75 frames last 1.6 seconds. ffmpeg does not know the labels of AAC.
+Input aac() { return {L".aac", byFfmpeg(noise(74 * 1024)), ""}; }
+
 } // namespace
 
 std::vector<Row> rows()
@@ -102,6 +113,18 @@ std::vector<Row> rows()
             .rateDenominator = 1001,
             .timecode = "00:00:00;00"},
         {.name = "AVC_Intra_100", .options = "", .inputs = {avcIntra100()}, .editUnits = 3, .seekPicture = 2},
+
+        // MPEG-4 visual, MPEG audio and AAC
+        {.name = "MPEG4_and_MP2",
+            .options = "",
+            .inputs = {mpeg4(75, "-c:v mpeg4 -g 12 -bf 2"), mp2()},
+            .editUnits = 75,
+            .seekPicture = 24},
+        {.name = "MPEG4_with_sprites", .options = "", .inputs = {mpeg4(25, "-c:v libxvid -gmc 1")}, .editUnits = 25},
+        {.name = "MPEG4_clip", .options = "--clip", .inputs = {mpeg4(25, "-c:v mpeg4 -bf 2")}, .editUnits = 25},
+        {.name = "MP2_clip", .options = "--clip", .inputs = {mp2()}, .editUnits = 75},
+        {.name = "AAC", .options = "", .inputs = {aac()}, .editUnits = 40},
+        {.name = "AAC_atom", .options = "--op-atom", .inputs = {aac()}, .editUnits = 40},
 
         // JPEG 2000, ACES and DV. ffmpeg cannot read raw ProRes, which therefore has a test of its own.
         {.name = "JPEG2000_and_PCM",
