@@ -1,4 +1,4 @@
-#include "Target.h"
+#include "Streams.h"
 
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
@@ -21,11 +21,6 @@ namespace {
 
 using namespace GenericContainer;
 using Tests::share;
-
-Templates::SharedPtr<DataIO::SliceSource> streamOf(Input input)
-{
-    return Tests::inPieces(std::string(input.begin(), input.end()), 1 + input.size() % 200);
-}
 
 void wrap(Wrap::Analyzer const& analyzer, Input input, Wrap::Rate const& editRate = 25)
 {

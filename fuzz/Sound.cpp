@@ -1,4 +1,4 @@
-#include "Target.h"
+#include "Streams.h"
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/Slice.h>
@@ -50,13 +50,13 @@ void wrapS302M(Input input)
     Tests::wrapAndDiscard({analyzer}, {.editRate = rateFor(input)});
 }
 
-/// Gives the input to one of the converters, whose kind it must then have.
+/// Gives the input to one of the converters.
 void convertSound(Input input)
 {
     S331MMux mux(rateFor(input));
     switch (input.size() / 2 % 4) {
     case 0:
-        return drain(WaveToS302M(streamOf(input)));
+        return drain(*share(new WaveToS302M(streamOf(input))));
     case 1:
         mux.addAES3Stream(streamOf(input));
         return drain(mux);
@@ -87,7 +87,8 @@ void readS331M(Input input)
 
     if (input.size() % 2 == 0) {
         using Analyzer = AES3::AES3EssenceAnalyzer;
-        Analyzer analyzer(Tests::inPieces(std::string(stream.begin(), stream.end()), 5000), Analyzer::BITRATE_50_MBPS, false);
+        Analyzer analyzer(
+            Tests::inPieces(std::string(stream.begin(), stream.end()), 5000), Analyzer::BITRATE_50_MBPS, false);
         Tests::Analysis const analysis(analyzer);
         return;
     }

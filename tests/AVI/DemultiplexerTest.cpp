@@ -35,9 +35,12 @@ TEST(AVIDemultiplexer, SplitsFfmpegsFilesWithTheSoundFirst)
                                 "-f lavfi -i sine=1000:r=48000:d=0.2 ";
     std::string const essence[] = {encoded(sources + "-map 0 -f s16le"),
         encoded(sources + "-map 1 -pix_fmt uyvy422 -f rawvideo"), encoded(sources + "-map 2 -f s16le")};
-    for (std::string const seekable : {"1", "0"}) {
-        Demultiplexer demultiplexer(inPieces(encoded(sources + "-map 0 -map 1 -map 2 -c:v rawvideo -pix_fmt uyvy422 "
-            "-c:a pcm_s16le -seekable " + seekable + " -f avi"), 1001));
+    for (std::string const seekable : {"-1", "0"}) {
+        Demultiplexer demultiplexer(inPieces(encoded(sources +
+                                                     "-map 0 -map 1 -map 2 -c:v rawvideo -pix_fmt uyvy422 "
+                                                     "-c:a pcm_s16le -seekable " +
+                                                     seekable + " -f avi"),
+            1001));
         auto const* const header = demultiplexer.initialize();
         ASSERT_NE(header, nullptr);
         EXPECT_EQ(header->numberOfStreams, 3U);
@@ -87,7 +90,8 @@ TEST(AVIDemultiplexer, DeliversWhatComesBeforeACutHeaderAndThenThrows)
 TEST(AVIDemultiplexer, ReadsShortHeadersAndTheSuperIndex)
 {
     std::string const stream = chunk("strf", "\x50") + chunk("strh", "auds") + chunk("indx", "8 bytes 07wb");
-    Demultiplexer demultiplexer(inPieces(avi(list("hdrl", chunk("avih", le32(40'000)) + list("strl", stream)) + list("movi", ""))));
+    Demultiplexer demultiplexer(
+        inPieces(avi(list("hdrl", chunk("avih", le32(40'000)) + list("strl", stream)) + list("movi", ""))));
     EXPECT_EQ(demultiplexer.initialize()->microSecondsPerFrame, 40'000U);
     EXPECT_EQ(demultiplexer.initialize()->maximumBytesPerSecond, 0U);
     EXPECT_EQ(demultiplexer.info(0).format[0], 0x50);

@@ -25,6 +25,14 @@ Input pcm(long long samples, int seed = 1)
     return {L".wav", byFfmpeg(noise(samples, seed) + "-ac 2 -c:a pcm_s16le"), "pcm_s16le,48000,2"};
 }
 
+/// Returns a WAVE file of a fifth of a second.
+Input wave(std::string const& options, std::string const& stream)
+{
+    return {L".wav", byFfmpeg(noise(9600) + options), stream};
+}
+
+constexpr char const* BROADCAST_24_BITS = "-ac 6 -c:a pcm_s24le -write_bext 1 -metadata coding_history=A=PCM";
+
 Input mpeg2(int count, std::string const& options = "", std::string const& rate = "25")
 {
     return {L".m2v", byFfmpeg(pictures(count, "176x144", rate) + "-c:v mpeg2video -g 12 -bf 2 " + options),
@@ -98,6 +106,24 @@ std::vector<Row> rows()
         {.name = "PCM_at_24", .options = "--rate 24/1", .inputs = {pcm(96'000)}, .editUnits = 48, .rateNumerator = 24},
         {.name = "PCM_clip", .options = "--clip", .inputs = {pcm(96'000)}, .editUnits = 50},
         {.name = "PCM_atom", .options = "--op-atom", .inputs = {pcm(96'000)}, .editUnits = 50},
+
+        // The other forms of WAVE
+        {.name = "Broadcast_WAVE_twice",
+            .options = "",
+            .inputs = {wave(BROADCAST_24_BITS, "pcm_s24le,48000,6"), wave(BROADCAST_24_BITS, "pcm_s24le,48000,6")},
+            .editUnits = 5},
+        {.name = "PCM_of_32_bits_at_44_1_kHz",
+            .options = "",
+            .inputs = {wave("-ar 44100 -c:a pcm_s32le", "pcm_s32le,44100,1")},
+            .editUnits = 5},
+        {.name = "PCM_clip_at_29_97",
+            .options = "--clip --rate 30000/1001",
+            .inputs = {pcm(48'048)},
+            .editUnits = 30,
+            .rateNumerator = 30'000,
+            .rateDenominator = 1001,
+            .timecode = "00:00:00;00"},
+        {.name = "A_law", .options = "", .inputs = {wave("-c:a pcm_alaw", "pcm_alaw,48000,1")}, .editUnits = 5},
 
         // AVC
         {.name = "AVC_pyramids_and_PCM",

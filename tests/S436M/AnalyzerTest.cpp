@@ -55,20 +55,23 @@ TEST(S436MAnalyzer, DescribesVBIDataEvenWithoutAny)
     EXPECT_EQ(analyzer.essenceElementType(), 1);
 
     VBIDataAnalyzer second(inPieces(""), 25);
-    EXPECT_EQ(exceptionOf([&] { second.setMetadata(*analysis.metadata, analysis.package, 1, 1); }), L"InvalidStructure");
+    EXPECT_EQ(
+        exceptionOf([&] { second.setMetadata(*analysis.metadata, analysis.package, 1, 1); }), L"InvalidStructure");
     EXPECT_FALSE(second.finalize());
     EXPECT_EQ(exceptionOf([&] { second.editRate(0); }), L"InvalidValue");
 }
 
 TEST(S436MAnalyzer, ThrowsAtAnElementThatIsNotWhole)
 {
-    std::vector<std::string> streams{"\0\x01"s + PACKET.substr(0, 6) + "\0\x01\0\0\0\x01\0\0"s}; // It claims 2^32 bytes.
+    std::vector<std::string> streams{
+        "\0\x01"s + PACKET.substr(0, 6) + "\0\x01\0\0\0\x01\0\0"s}; // It claims 2^32 bytes.
     for (std::size_t size = 1; size < TWO_PACKETS.size(); ++size)
         streams.push_back(TWO_PACKETS.substr(0, size));
     for (std::string const& stream : streams) {
         ANCPacketsAnalyzer analyzer(inPieces(stream), 25);
         GenericContainer::EditUnit unit;
-        EXPECT_EQ(failureOf([&] { analyzer.nextEditUnit(unit); }), L"InvalidFormat: Input stream is not according to format.");
+        EXPECT_EQ(failureOf([&] { analyzer.nextEditUnit(unit); }),
+            L"InvalidFormat: Input stream is not according to format.");
         EXPECT_TRUE(unit.data.empty());
         EXPECT_TRUE(analyzer.done());
     }

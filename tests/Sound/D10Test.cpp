@@ -38,7 +38,8 @@ TEST(D10, SplitsTheContentPackagesOfFfmpegAndRebuildsItsSystemItems)
     std::string systemPackets;
     for (std::size_t i = 0; i < 6; ++i) {
         std::string const packageSet = "\x01\x83" + le16(32) + packageSets.at(i).substr(23); // One block has a UMID.
-        stream += systemItem(packs[i].substr(20) + packageSet + "\0\0"s) + item(5, {pictures[i]}) + item(6, {sounds[i]});
+        stream +=
+            systemItem(packs[i].substr(20) + packageSet + "\0\0"s) + item(5, {pictures[i]}) + item(6, {sounds[i]});
         systemPackets += packs[i] + packageSets[i];
     }
 
@@ -86,9 +87,10 @@ TEST(D10Demultiplexer, SkipsEndsOrThrowsAtDamage)
 
 TEST(D10SystemItemAnalyzer, RecodesTheSetsAndPassesOverWhatFollowsThem)
 {
-    // The bitmap announces picture, sound and a control element. Only the sound set has blocks: a link and one with data.
+    // The bitmap announces picture, sound and a control element. Only the sound set has blocks: a link and one with
+    // data.
     std::string const first = systemItem(pack(0x0D) + '\0' + '\0' + "\x01\x80LL\x05" + le16(3) + "xyz" + "control");
-    SystemItemAnalyzer analyzer(inPieces(first + systemItem(pack(0)  + '\0') + "no item", 5));
+    SystemItemAnalyzer analyzer(inPieces(first + systemItem(pack(0) + '\0') + "no item", 5));
     Analysis const analysis(analyzer);
     ASSERT_EQ(analysis.units.size(), 2U);
     EXPECT_EQ(bytesOf(analysis.units[0].data).substr(20),

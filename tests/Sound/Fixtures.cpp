@@ -58,10 +58,10 @@ std::vector<std::string> packetsOf(std::string const& mxf, std::string const& ke
 
 std::string const& d10ByFfmpeg()
 {
-    static std::string const file = encoded(
-        tones("-f lavfi -i color=s=720x512:r=30000/1001:d=0.2 -c:v mpeg2video -g 1 -pix_fmt yuv422p -b:v 30M "
-              "-minrate 30M -maxrate 30M -bufsize 1001000 -rc_init_occupancy 1001000 -flags +ildct+low_delay "
-              "-c:a pcm_s24le -timecode 10:00:00:00 -f mxf_d10"));
+    static std::string const file =
+        encoded(tones("-f lavfi -i color=s=720x512:r=30000/1001:d=0.2 -c:v mpeg2video -g 1 -pix_fmt yuv422p -b:v 30M "
+                      "-minrate 30M -maxrate 30M -bufsize 1001000 -rc_init_occupancy 1001000 -flags +ildct+low_delay "
+                      "-c:a pcm_s24le -timecode 10:00:00:00 -f mxf_d10"));
     return file;
 }
 

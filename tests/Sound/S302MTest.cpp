@@ -55,7 +55,8 @@ TEST(S302MSource, DecodesWhatFfmpegEncodes)
     std::pair<std::string, std::string> const rows[] = {{"-sample_fmt s16", encoded(tones("-f s16le"))},
         {"-sample_fmt s32 -bits_per_raw_sample 20", s20}, {"-sample_fmt s32", s24}};
     for (auto const& [options, sound] : rows)
-        EXPECT_TRUE(decoded(encoded(tones("-c:a s302m -strict -2 " + options + " -map 0 -f data"))) == sound) << options;
+        EXPECT_TRUE(decoded(encoded(tones("-c:a s302m -strict -2 " + options + " -map 0 -f data"))) == sound)
+            << options;
 }
 
 TEST(S302MSource, EndsForGoodAtABadPacket)
@@ -100,14 +101,16 @@ TEST(S302MSource, FindsTheDataTypeOfABurst)
         {"a burst that is cut", 16, std::string(8, '\0') + sync16, 0xFF},
     };
     for (auto const& row : rows)
-        EXPECT_EQ(S302M::Source(inPieces(packetsFrom({.bits = row.bits}, row.sound))).info().dataType, row.dataType) << row.label;
+        EXPECT_EQ(S302M::Source(inPieces(packetsFrom({.bits = row.bits}, row.sound))).info().dataType, row.dataType)
+            << row.label;
 }
 
 TEST(WaveToS302M, EncodesEveryPairAndStopsWithTheSound)
 {
     for (WaveFormat const format : {WaveFormat{}, {.bits = 24}, {.channels = 8}, {.channels = 6, .bits = 24}}) {
         std::string const sound = noise(14'000 * format.frameSize());
-        Templates::SharedPtr<WaveToS302M> const packets(new WaveToS302M(inPieces(waveOf(format, sound) + chunk("LIST", noise(100)))));
+        Templates::SharedPtr<WaveToS302M> const packets(
+            new WaveToS302M(inPieces(waveOf(format, sound) + chunk("LIST", noise(100)))));
         S302M::Source source(packets);
         auto const slices = slicesOf(source);
         EXPECT_TRUE(concatenated(slices) == sound) << format.channels << " of " << format.bits;

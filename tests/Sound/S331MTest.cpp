@@ -38,7 +38,8 @@ struct Demux : S331MDemux {
     /// Feeds the elements in values that end anywhere.
     Demux& feed(std::string const& elements, std::size_t valueSize = 70'001)
     {
-        DataIO::Memory::MemoryDataSource source(reinterpret_cast<std::uint8_t const*>(elements.data()), elements.size());
+        DataIO::Memory::MemoryDataSource source(
+            reinterpret_cast<std::uint8_t const*>(elements.data()), elements.size());
         while (!source.endOfStream()) {
             KLV::Value value(source, std::min(valueSize, source.remaining()));
             handleData(value);
@@ -78,7 +79,8 @@ TEST(SampleCountSelector, StartsAtTheBeginningOfItsCycle)
         Essence::SampleCountSelector selector(48000, rate);
         std::string counts;
         for (int i = 0; i < 6; ++i, selector.nextElement())
-            counts += std::to_string(selector.currentSampleCount()) + ":" + std::to_string(selector.sequenceCount()) + " ";
+            counts +=
+                std::to_string(selector.currentSampleCount()) + ":" + std::to_string(selector.sequenceCount()) + " ";
         EXPECT_EQ(counts, expected);
     }
 }
@@ -171,7 +173,8 @@ TEST(S331MMux, RefusesWhatAnElementCannotCarry)
     std::pair<std::vector<WaveFormat>, wchar_t const*> const rows[] = {
         {{mono}, L"OperationNotAllowed: Mono audio channels must always be provided in pairs."},
         {{mono, {}}, L"OperationNotAllowed: A pair of mono audio channels must be provided prior to multiple"},
-        {{mono, {.channels = 1, .bits = 24}}, L"OperationNotAllowed: Trying to add mono channels with different sampling bits."},
+        {{mono, {.channels = 1, .bits = 24}},
+            L"OperationNotAllowed: Trying to add mono channels with different sampling bits."},
         {{{.channels = 6}, {.channels = 4}}, L"OperationNotAllowed: SMPTE 331M elements carry at most eight"},
         {{{.channels = 3}}, L"OperationNotAllowed: An input of several channels must have an even number"},
         {std::vector(9, mono), L"OperationNotAllowed: Trying do add more sources than allowed in S331Mux."},
@@ -219,7 +222,9 @@ TEST(AES3Analyzer, DescribesFfmpegsD10Sound)
 
 TEST(AES3Analyzer, KeepsItsFirstRateAndEndsAtABadElement)
 {
-    auto const element = [](char first, unsigned rows) { return first + le16(rows) + "\x03" + std::string(32 * rows, '\0'); };
+    auto const element = [](char first, unsigned rows) {
+        return first + le16(rows) + "\x03" + std::string(32 * rows, '\0');
+    };
     std::string const good = element(0, 960);
     struct {
         char const* label;
@@ -279,7 +284,8 @@ TEST(AES3Analyzer, TakesTheWordLengthFromTheStatusOrTheSamples)
         AES3EssenceAnalyzer analyzer(inPieces(row.stream), AES3EssenceAnalyzer::BITRATE_50_MBPS, row.fromSamples);
         Analysis const analysis(analyzer);
         EXPECT_EQ(analysis.units.size(), 12U) << row.label;
-        EXPECT_EQ(analysis.descriptor<GenericSoundEssenceDescriptor>().quantizationBits()->value(), row.bits) << row.label;
+        EXPECT_EQ(analysis.descriptor<GenericSoundEssenceDescriptor>().quantizationBits()->value(), row.bits)
+            << row.label;
     }
 }
 

@@ -265,7 +265,8 @@ std::wstring annotationOf(Track const& track)
 SourcePackage& physicalPackageOf(Metadata::PartitionMetadata const& metadata, Track const& soundTrack)
 {
     auto const& clip = dynamic_cast<SourceClip&>(*soundTrack.sequence()->structuralComponent(0));
-    auto& package = dynamic_cast<SourcePackage&>(*findPreface(metadata)->contentStorage()->package(*clip.sourcePackageUID()));
+    auto& package =
+        dynamic_cast<SourcePackage&>(*findPreface(metadata)->contentStorage()->package(*clip.sourcePackageUID()));
     EXPECT_NE(package.track(*clip.sourceTrack()), nullptr);
     return package;
 }

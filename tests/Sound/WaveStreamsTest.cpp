@@ -36,9 +36,10 @@ TEST(WaveReader, DeliversTheFirstDataChunkAndEndsBehindIt)
     } const rows[] = {
         {"odd chunks with pad bytes", waveOf(chunk("JUNK", "x") + FORMAT + chunk("data", "abc")), "abc", "JUNKfmt "},
         {"an odd chunk without", waveOf("JUNK" + le32(1) + "x" + chunk("data", "ab")), "ab", "JUNK"},
-        {"chunks behind the sound", waveOf(chunk("data", "ab") + chunk("data", "cd") + chunk("LIST", "xy")), "ab", "LIST"},
+        {"chunks behind the sound", waveOf(chunk("data", "ab") + chunk("data", "cd") + chunk("LIST", "xy")), "ab",
+            "LIST"},
         {"a few stray bytes", waveOf(chunk("data", "ab")) + "stray", "ab", ""},
-        {"an unknown size", waveOf("data" + le32(0xFFFFFFFF) + "abcLIST"), "abcLIST", ""},
+        {"an unknown size", waveOf("data" + le32(0xFFFFFFFF) + "abLIST"), "abLIST", ""},
         {"a size of 0", waveOf("data" + le32(0) + "abcd"), "", ""},
         {"cut sound", waveOf("data" + le32(100) + "abcd"), "abcd", ""},
         {"RF64", "RF64" + waveOf(chunk("data", "ab")).substr(4), "", ""},
@@ -81,7 +82,8 @@ TEST(PCMWaveReader, RefusesOtherAndImpossibleFormats)
     std::pair<std::string, wchar_t const*> const rows[] = {
         {WaveFormat().fields().substr(0, 13), L"Wave file Format chunk is shorter than expected"},
         {WaveFormat().fields().substr(0, 15), L"Wave file Format PCM chunk is shorter than expected"},
-        {WaveFormat().extensibleFields(16).substr(0, 39), L"Wave file Format Extensible chunk is shorter than expected"},
+        {WaveFormat().extensibleFields(16).substr(0, 39),
+            L"Wave file Format Extensible chunk is shorter than expected"},
         {WaveFormat{.tag = 3}.fields(), L"Wave file does not contain PCM essence"},
         {WaveFormat{.tag = 0x50}.extensibleFields(16), L"Wave file does not contain PCM essence"},
         {WaveFormat{.channels = 0}.fields(), L"The sound has no channels."},
@@ -148,16 +150,20 @@ TEST(WaveWriter, LeavesTheSizesOpenBeyond4GiB)
 
 TEST(PCMToWave, PutsAHeaderInFront)
 {
-    std::string const expected = "RIFF\xFF\xFF\xFF\xFFWAVE" + chunk("fmt ", WaveFormat{.bits = 24}.extensibleFields(20)) +
-                                 "data\xFF\xFF\xFF\xFF" + "abcdef";
+    std::string const expected = "RIFF\xFF\xFF\xFF\xFFWAVE" +
+                                 chunk("fmt ", WaveFormat{.bits = 24}.extensibleFields(20)) + "data\xFF\xFF\xFF\xFF" +
+                                 "abcdef";
     for (std::size_t const skipped : {0, 10, 70}) {
         PCMToWave wave(inPieces("abcdef"), {20, 2, 6, 48000, 288'000, 1});
         EXPECT_EQ(wave.skip(skipped), skipped);
         EXPECT_EQ(wave.absoluteOffset(), skipped);
         EXPECT_EQ(drained(wave), expected.substr(skipped));
     }
-    EXPECT_THAT(failureOf([] { PCMToWave(inPieces(""), {24, 2, 4, 48000, 0, 1}); }),
-        testing::EndsWith(L"align of '4' bytes, which is not big enough to hold '2' channels carrying '24' bits per sample each."));
+    EXPECT_THAT(failureOf([] {
+        PCMToWave(inPieces(""), {24, 2, 4, 48000, 0, 1});
+    }),
+        testing::EndsWith(
+            L"align of '4' bytes, which is not big enough to hold '2' channels carrying '24' bits per sample each."));
     EXPECT_EQ(exceptionOf([] { PCMToWave(inPieces(""), {16, 0, 4, 48000, 0, 1}); }), L"InvalidFormat");
 }
 

@@ -4,12 +4,15 @@
 #include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/Wave/WaveMetadataCollector.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Saturating.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <algorithm>
 #include <utility>
 
 namespace Quorvel::GenericContainer::Wave {
+
+using Templates::saturatingProduct;
 
 namespace {
 
@@ -38,13 +41,6 @@ constexpr unsigned char WAVE_TO_AES3 = 2;
 constexpr std::uint8_t A_LAW_SILENCE = 0xD5;
 constexpr std::uint8_t UNSIGNED_SILENCE = 0x80;
 
-/// Multiplies two sizes. A product that does not fit stands for more than any stream has.
-std::uint64_t saturatedProduct(std::uint64_t a, std::uint64_t b)
-{
-    std::uint64_t product = 0;
-    return __builtin_mul_overflow(a, b, &product) ? UINT64_MAX : product;
-}
-
 } // namespace
 
 PCMCutter::PCMCutter(EssenceAnalyzer& owner, Templates::SharedPtr<WaveExtendedReader> const& wave)
@@ -61,7 +57,7 @@ PCMCutter::PCMCutter(EssenceAnalyzer& owner, Templates::SharedPtr<WaveExtendedRe
 void PCMCutter::options(WaveEssenceAnalyzer::Options const& options)
 {
     long long const frames = Utils::Time::convertSecondsToEditUnit(options.startSilenceDuration, samplingRate());
-    startSilenceSize_ = saturatedProduct(std::max(frames, 0LL), blockAlign());
+    startSilenceSize_ = saturatingProduct(std::max(frames, 0LL), blockAlign());
     options_ = options;
     recutFirstUnit();
 }
@@ -101,7 +97,7 @@ int PCMCutter::boundedEditUnitSize() const
     // Clip wrapping indexes constant units by this size. Where only whole groups are constant, no size would be true.
     if (isCBE() && !hasWholeEditUnits())
         return boundedSize(0);
-    return boundedSize(saturatedProduct(alignment_.maximumSampleCount(), blockAlign()) / groupSize());
+    return boundedSize(saturatingProduct(alignment_.maximumSampleCount(), blockAlign()) / groupSize());
 }
 
 // Cutting
@@ -109,12 +105,12 @@ int PCMCutter::boundedEditUnitSize() const
 bool PCMCutter::synchronize(unsigned long long, DataIO::SyncResult&)
 {
     return startSilenceLeft() > 0 ||
-           reader().hasData(1, saturatedProduct(alignment_.maximumSampleCount(), blockAlign()));
+           reader().hasData(1, saturatingProduct(alignment_.maximumSampleCount(), blockAlign()));
 }
 
 void PCMCutter::cutUnit(DataIO::Chain& unit)
 {
-    fullSizeOfUnit_ = saturatedProduct(alignment_.nextSampleCount(), blockAlign());
+    fullSizeOfUnit_ = saturatingProduct(alignment_.nextSampleCount(), blockAlign());
     std::uint64_t const silence = std::min(fullSizeOfUnit_, startSilenceLeft());
     appendSilence(silence, silentByte(), unit);
     startSilenceDelivered_ += silence;
@@ -148,7 +144,7 @@ std::uint8_t PCMCutter::silentByte() const
 
 std::uint64_t PCMCutter::startSilenceLeft() const
 {
-    return startSilenceSize_ - std::min(startSilenceSize_, startSilenceDelivered_);
+    return Templates::saturatingDifference(startSilenceSize_, startSilenceDelivered_);
 }
 
 void PCMCutter::restartCycle() { alignment_ = {wave_.samplesPerSecond(), unitRate()}; }
