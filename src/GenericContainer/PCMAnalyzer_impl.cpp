@@ -43,6 +43,12 @@ void PCMAnalyzer_impl::groupEditUnits(unsigned int count)
     changeUnits(editRate_, count);
 }
 
+void PCMAnalyzer_impl::wrappingScheme(unsigned char scheme)
+{
+    EssenceAnalyzer_impl::wrappingScheme(scheme);
+    recutFirstUnit(); // The first unit may be the last one too, which only frame wrapping completes.
+}
+
 void PCMAnalyzer_impl::changeUnits(Rational<int> const& editRate, unsigned int groupSize)
 {
     if (editRate == editRate_ && groupSize == groupSize_)

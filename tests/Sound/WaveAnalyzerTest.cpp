@@ -117,7 +117,6 @@ TEST(WaveAnalyzer, CompletesOrDropsTheLastUnit)
         Setting setting;
         Sizes units;
     } const rows[] = {
-        {"no sound", 0, nothing, {}},
         {"whole units", 3840, nothing, {1920, 1920}},
         {"room for a fill item", 1910, nothing, {1910}},
         {"no room for one", 1911, nothing, {1920}},
@@ -129,13 +128,21 @@ TEST(WaveAnalyzer, CompletesOrDropsTheLastUnit)
     for (auto const& row : rows) {
         std::string sound = noise(2 * row.frames);
         WaveEssenceAnalyzer analyzer(inPieces(waveOf({.channels = 1}, sound)));
+        EXPECT_TRUE(analyzer.preload()) << row.label;
         row.setting(analyzer);
         Analysis const analysis(analyzer);
-        EXPECT_TRUE(analysis.preloaded) << row.label;
         EXPECT_EQ(framesIn(analysis, 2), row.units) << row.label;
         sound.resize(analysis.essence().size());
         EXPECT_TRUE(analysis.essence() == sound) << row.label;
     }
+}
+
+TEST(WaveAnalyzer, FinishesWithoutADescriptorWhenThereIsNoSound)
+{
+    WaveEssenceAnalyzer analyzer(inPieces(waveOf({}, "")));
+    Analysis const analysis(analyzer);
+    EXPECT_TRUE(analysis.preloaded);
+    EXPECT_EQ(analysis.package->descriptor(), nullptr);
 }
 
 TEST(WaveAnalyzer, AddsTheSilenceOfItsCoding)

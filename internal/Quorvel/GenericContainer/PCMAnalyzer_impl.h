@@ -17,6 +17,8 @@ public:
     /// Throws InvalidValue for a rate that is not positive.
     void editRate(Templates::Rational<int> const& rate) override;
     void groupEditUnits(unsigned int count);
+    using EssenceAnalyzer_impl::wrappingScheme;
+    void wrappingScheme(unsigned char scheme) override;
 
 protected:
     virtual Templates::Rational<int> samplingRate() const = 0;

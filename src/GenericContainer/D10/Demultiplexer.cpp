@@ -52,7 +52,8 @@ private:
         DataIO::SyncResult result;
         if (finder_.find(maximumToSkip(), result))
             return true;
-        if (!reader().hasData(ITEM_HEADER_SIZE)) {
+        // The finder cannot judge the last three bytes, which may be an item that is cut.
+        if (!reader().hasData(sizeof result.syncWord)) {
             reader().skip(reader().cachedSize());
             return false;
         }

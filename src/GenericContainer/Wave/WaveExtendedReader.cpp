@@ -29,8 +29,10 @@ void readText(std::uint8_t const* field, std::array<char, Size>& text)
 
 bool WaveExtendedReader::preload()
 {
-    if (state() == Unloaded)
+    if (state() == Unloaded) {
+        refused_ = true; // That stays so when the walk throws.
         refused_ = !walkToSound();
+    }
     return !refused_ && state() != InvalidHeader;
 }
 
