@@ -171,7 +171,7 @@ int main(int argc, char* argv[])
     auto const arguments = parseArguments({argv + 1, argv + argc});
     if (!arguments) {
         printUsage();
-        return 2;
+        return 1;
     }
     try {
         run(*arguments);

@@ -31,7 +31,7 @@ TEST_F(WrapProgram, PrintsItsUsageForBadArguments)
     for (char const* const arguments : {"", "v.m2v", "-o o.mxf", "--rate 0/1 -o o.mxf a.wav", "--rate 25x -o o a.wav",
              "--clip -o o.mxf v.m2v a.wav", "--clip --op-atom -o o.mxf a.wav"}) {
         Outcome const outcome = shell(std::string("$wrap ") + arguments);
-        EXPECT_EQ(outcome.status, 2) << arguments;
+        EXPECT_EQ(outcome.status, 1) << arguments;
         EXPECT_THAT(outcome.errors, StartsWith("Usage: wrap")) << arguments;
     }
 }
