@@ -43,14 +43,16 @@ std::vector<std::string> linesOf(std::string const& text)
     return lines;
 }
 
-/// Returns the MD5 of each picture that ffmpeg decodes from a stream, or one MD5 of all its samples.
-std::vector<std::string> decoded(std::string const& input, std::size_t stream, bool isSound)
+/// Returns an MD5 of the pictures or samples that ffmpeg decodes from each stream that the arguments map. One run
+/// serves all of a test's files, since starting ffmpeg takes longer than decoding them.
+std::vector<std::string> decodedHashes(std::string const& arguments)
 {
-    std::string const form = isSound ? "-c:a pcm_s32le -f md5" : "-fps_mode passthrough -f framemd5";
-    auto lines =
-        linesOf(outputOf("ffmpeg -v error " + input + " -map 0:" + std::to_string(stream) + " " + form + " -"));
-    for (std::string& line : lines)
-        line.erase(0, line.find_last_of(" =") + 1);
+    auto lines = linesOf(
+        outputOf("ffmpeg -v error " + arguments + " -fps_mode passthrough -c:a pcm_s32le -f streamhash -hash md5 -"));
+    for (std::string& line : lines) {
+        line.erase(0, line.find('=') + 1);
+        EXPECT_NE(line, "d41d8cd98f00b204e9800998ecf8427e") << "This is the MD5 of nothing.";
+    }
     return lines;
 }
 
@@ -83,31 +85,50 @@ protected:
             pattern + ",Closed / Complete\n");
     }
 
-    void expectDurationAndTimecode() const
+    void expectStreamsDurationAndTimecode() const
     {
-        EXPECT_NEAR(std::stod(ffprobe("-show_entries format=duration", file_)), seconds(row_.editUnits), 0.001);
-        EXPECT_THAT(ffprobe("-show_entries format_tags=timecode", file_), HasSubstr(row_.timecode));
+        auto const streams =
+            ffprobe("-show_entries stream=codec_name,width,height,sample_rate,channels:format=duration:"
+                    "format_tags=timecode",
+                file_);
+        auto lines = linesOf(streams);
+        ASSERT_GT(lines.size(), row_.inputs.size()) << streams;
+        for (std::size_t i = 0; i < row_.inputs.size(); ++i)
+            EXPECT_THAT(lines[i], testing::StartsWith(row_.inputs[i].stream)) << "stream " << i;
+        EXPECT_NEAR(std::stod(lines.back()), seconds(row_.editUnits), 0.001);
+        EXPECT_THAT(lines.back(), HasSubstr(row_.timecode));
     }
 
-    void expectSameEssence(std::size_t index) const
+    std::string rawInput(std::size_t index) const
     {
-        SCOPED_TRACE("stream " + std::to_string(index));
-        Input const& input = row_.inputs[index];
-        std::string const select = "-select_streams " + std::to_string(index);
-        EXPECT_THAT(ffprobe(select + " -show_entries stream=codec_name,width,height,sample_rate,channels", file_),
-            testing::StartsWith(input.stream));
+        return " " + row_.inputs[index].inputOptions + " -i " + shellWord(inputs_[index]);
+    }
 
-        bool const isSound = ffprobe(select + " -show_entries stream=codec_type", file_).starts_with("audio");
-        auto const original = decoded(input.inputOptions + " -i " + shellWord(inputs_[index]), 0, isSound);
-        ASSERT_FALSE(original.empty());
-        EXPECT_EQ(decoded("-i " + shellWord(file_), index, isSound), original);
-
-        if (index == 0 && row_.seekPicture >= 0) {
-            std::string const seek = "-ss " + std::to_string(seconds(row_.seekPicture));
-            auto const fromThere = decoded(seek + " -i " + shellWord(file_), index, false);
-            ASSERT_FALSE(fromThere.empty());
-            EXPECT_EQ(fromThere.front(), original.at(static_cast<std::size_t>(row_.seekPicture))) << "after a seek";
+    void expectSameDecodedEssence() const
+    {
+        std::string files = "-i " + shellWord(file_);
+        std::string pairs;
+        std::size_t count = 0;
+        for (std::size_t i = 0; i < inputs_.size(); ++i) {
+            if (row_.inputs[i].stream.empty())
+                continue;
+            files += rawInput(i);
+            pairs += " -map 0:" + std::to_string(i) + " -map " + std::to_string(++count) + ":0";
         }
+        auto const hashes = decodedHashes(files + pairs);
+        ASSERT_EQ(hashes.size(), 2 * count);
+        for (std::size_t i = 0; i < count; ++i)
+            EXPECT_EQ(hashes[2 * i], hashes[2 * i + 1]) << "Stream " << i << " is not decoded as its input is.";
+    }
+
+    void expectSeekToFindItsPicture() const
+    {
+        auto const hashes = decodedHashes(
+            "-ss " + std::to_string(seconds(row_.seekPicture)) + " -i " + shellWord(file_) + rawInput(0) +
+            " -filter_complex '[0:0]trim=end_frame=1;[1:0]trim=start_frame=" + std::to_string(row_.seekPicture) +
+            ",trim=end_frame=1' -an");
+        ASSERT_EQ(hashes.size(), 2u);
+        EXPECT_EQ(hashes[0], hashes[1]) << "The seek has found another picture.";
     }
 
     Row const& row_ = GetParam();
@@ -119,11 +140,12 @@ protected:
 TEST_P(WrappedFile, IsReadByOtherPrograms)
 {
     expectClosedAndComplete();
-    for (std::size_t i = 0; i < row_.inputs.size(); ++i)
-        if (!row_.inputs[i].stream.empty())
-            expectSameEssence(i);
-    if (!row_.inputs.front().stream.empty())
-        expectDurationAndTimecode();
+    if (row_.inputs.front().stream.empty())
+        return;
+    expectStreamsDurationAndTimecode();
+    expectSameDecodedEssence();
+    if (row_.seekPicture >= 0)
+        expectSeekToFindItsPicture();
 }
 
 INSTANTIATE_TEST_SUITE_P(Writing, WrappedFile, testing::ValuesIn(rows()), testing::PrintToStringParamName());
