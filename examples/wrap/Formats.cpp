@@ -46,11 +46,12 @@ Analyzer mpeg2Video(Stream const& stream, bool clipWrapped)
     return analyzer;
 }
 
+/// Validation stays off, because ordinary interlaced streams change their field order. A change of the raster, the
+/// profile or the rate is refused all the same.
 Analyzer avc(Stream const& stream, bool clipWrapped)
 {
     auto analyzer = make<MPEG::AVC::AVCEssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID, true);
     analyzer->wrappingScheme(wrappingScheme(clipWrapped));
-    analyzer->validate(true);
     return analyzer;
 }
 

@@ -178,6 +178,15 @@ TEST(AVCAnalyzer, CountsFramesHoweverTheirFieldsCome)
     }
 }
 
+TEST(AVCAnalyzer, LetsAFieldWithoutAPartnerStandForAFrame)
+{
+    Analysis const analysis = analyze(idrUnit() + slice('P', 1, 2, TOP_FIELD) + slice('P', 2, 4, TOP_FIELD) +
+                                      delimiter() + slice('P', 2, 5, BOTTOM_FIELD) + slice('P', 3, 6, TOP_FIELD));
+    EXPECT_THAT(keyFrameOffsets(analysis), ElementsAre(0, -1, -2, -2, -3));
+    EXPECT_EQ(analysis.units.at(1).duration, Rational<int>(1, 25));
+    EXPECT_EQ(analysis.duration(), 4);
+}
+
 TEST(AVCAnalyzer, MakesFilesThatFFmpegPlaysLikeTheStream)
 {
     struct Case {

@@ -30,8 +30,9 @@ struct AVCCodedUnitData {
 };
 
 /// Says what an edit unit holds. The two fields of a frame are one unit unless a delimiter, a parameter set or an SEI
-/// stands between them.
-enum class UnitKind { FRAME, BOTH_FIELDS, FIRST_FIELD, SECOND_FIELD };
+/// stands between them. A field that the next frame follows in place of its partner is unpaired, and stands for a
+/// frame.
+enum class UnitKind { FRAME, BOTH_FIELDS, FIRST_FIELD, SECOND_FIELD, UNPAIRED_FIELD };
 
 /// What the headers of one edit unit say. A copy shares the parsed structures, which never change. The type of a
 /// picture is that of its first slice.
@@ -44,7 +45,7 @@ struct AVCCodedPictureData {
 
     SliceHeader const& firstSlice() const { return *firstUnitData.nalUnitSliceHeader; }
     bool isFieldCoded() const { return kind != UnitKind::FRAME; }
-    bool isSingleField() const { return kind == UnitKind::FIRST_FIELD || kind == UnitKind::SECOND_FIELD; }
+    bool isHalfFrame() const { return kind == UnitKind::FIRST_FIELD || kind == UnitKind::SECOND_FIELD; }
     bool startsFrame() const { return kind != UnitKind::SECOND_FIELD; }
     /// Tells whether all pictures of the unit are intra, which for two fields means both.
     bool isWhollyIntra() const;

@@ -115,7 +115,7 @@ void AVCEssenceAnalyzer::Impl::setEditUnitParams(signed char& temporalReference,
 
 Templates::Rational<int> AVCEssenceAnalyzer::Impl::calculateEditUnitDuration(DataIO::Chain const&)
 {
-    return narrowed<Exceptions::InvalidFormat>(widened(periodOf(editRate_)) / (picture_.isSingleField() ? 2 : 1));
+    return narrowed<Exceptions::InvalidFormat>(widened(periodOf(editRate_)) / (picture_.isHalfFrame() ? 2 : 1));
 }
 
 void AVCEssenceAnalyzer::Impl::updateMetadata(DataIO::Chain const& unit)

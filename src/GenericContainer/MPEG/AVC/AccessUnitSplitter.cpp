@@ -127,7 +127,7 @@ void AccessUnitSplitter::readBody(AccessUnit& unit, SplitOptions const& options)
         do {
             // A jump from the first field could pass over the second one, which then would not be counted.
             std::uint64_t const size = unit.bytes.size() + scanner_.bytesRead();
-            if (options.jumpSize > size && !unit.picture.isSingleField())
+            if (options.jumpSize > size && !unit.picture.isHalfFrame())
                 scanner_.passOver(options.jumpSize - size);
             advance(MAX_NAL_UNIT_SIZE, unit.bytes);
         } while (scanner_.hasNalUnit() && !opensNextAccessUnit(unit.picture));

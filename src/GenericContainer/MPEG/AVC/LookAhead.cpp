@@ -60,6 +60,9 @@ void LookAhead::readHeader(SplitOptions const& options)
         if (picture.firstUnitData.codedUnitIsIDR())
             displayOrder_.close();
         displayOrder_.add(orderCount);
+        // If a field without a partner lasted half a frame, all later frames would straddle two content packages.
+        if (!units_.empty() && units_.back().picture.kind == UnitKind::FIRST_FIELD)
+            units_.back().picture.kind = UnitKind::UNPAIRED_FIELD;
     }
     units_.push_back(std::move(*unit));
     next_ = Next::BODY;

@@ -83,7 +83,7 @@ void StreamStatistics::receive(AVCCodedPictureData const& picture, std::uint64_t
     ++units_;
     intraUnits_ += picture.firstUnitData.codedUnitIsAnIntraUnit() ? 1 : 0;
     intraOnly_ = intraOnly_ && picture.isWhollyIntra();
-    fields_ += picture.isSingleField() ? 1 : 2;
+    fields_ += picture.isHalfFrame() ? 1 : 2;
     bytes_ += byteCount;
 }
 

@@ -8,7 +8,8 @@
 namespace Quorvel::GenericContainer::MPEG::AVC {
 
 /// Wraps an H.264 byte stream (Annex B) as SMPTE ST 381-3 maps it, with one edit unit for each access unit. Two fields
-/// with nothing between them are one edit unit; fields that come as units of their own last half a frame each.
+/// with nothing between them are one edit unit; fields that come as units of their own last half a frame each,
+/// unless the next frame comes in place of the second field.
 ///
 /// The stream must begin with 00 00 00 01 and an SPS, or with a delimiter and an SPS, unless `maximumToSkip` allows
 /// other bytes before them. The edit rate is the stream's frame rate. A stream without timing information needs
