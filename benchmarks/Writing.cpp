@@ -34,6 +34,19 @@ void wrapProgramOnMPEG2(benchmark::State& state)
 }
 BENCHMARK(wrapProgramOnMPEG2)->Apply(asRoad);
 
+void wrapProgramOnVC3(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const piece = ffmpeg("-f lavfi -i testsrc2=s=1920x1080 -frames:v 2 -c:v dnxhd -b:v 120M -pix_fmt yuv422p "
+                              "-f dnxhd",
+        folder / L"piece.vc3");
+    auto const input = repeated(piece, folder / L"input.vc3");
+    compareProcessWithCopy(state, input, 1.3, [&](std::wstring const& output) {
+        return example(L"wrap") + " -o " + shellWord(output) + " " + shellWord(input);
+    });
+}
+BENCHMARK(wrapProgramOnVC3)->Apply(asRoad);
+
 /// Writes and closes so many hours of tiny pictures with an index. The edit units per second must not fall with the
 /// length of the file.
 void writeHours(benchmark::State& state)

@@ -15,6 +15,7 @@
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 
 namespace Wrap {
@@ -36,35 +37,44 @@ Quorvel::Templates::SharedPtr<Kind> make(Arguments const&... arguments)
 }
 
 /// Returns the number by which the essence container labels of most mappings name the wrapping.
-std::uint8_t wrappingScheme(bool clipWrapped) { return clipWrapped ? 2 : 1; }
+std::uint8_t wrappingScheme(Options const& options) { return options.clipWrapped() ? 2 : 1; }
 
-Analyzer mpeg2Video(Stream const& stream, bool clipWrapped)
+Analyzer mpeg2Video(Stream const& stream, Options const& options)
 {
     auto analyzer = make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(stream, false, FIRST_VIDEO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     analyzer->validate(true);
     return analyzer;
 }
 
 /// Validation stays off, because ordinary interlaced streams change their field order. A change of the raster, the
 /// profile or the rate is refused all the same.
-Analyzer avc(Stream const& stream, bool clipWrapped)
+Analyzer avc(Stream const& stream, Options const& options)
 {
     auto analyzer = make<MPEG::AVC::AVCEssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID, true);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
-Analyzer mpeg4Visual(Stream const& stream, bool clipWrapped)
+Analyzer mpeg4Visual(Stream const& stream, Options const& options)
 {
     auto analyzer = make<MPEG::MPEG4::MPEG4EssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     analyzer->validate(true);
     return analyzer;
 }
 
+/// ffmpeg writes a wrong header version for some compression IDs.
+Analyzer vc3(Stream const& stream, Options const& options)
+{
+    auto analyzer = make<VC3::VC3EssenceAnalyzer>(stream, options.editRate, VC3::DONT_SEARCH_SYNC_WORD);
+    analyzer->wrappingScheme(wrappingScheme(options));
+    analyzer->skipHeaderVersionValidation(true);
+    return analyzer;
+}
+
 /// The stream does not state its depth. The 4:2:2 profiles have 10 bits, and the 4:4:4 profiles up to 12.
-Analyzer proRes(Stream const& stream, bool clipWrapped)
+Analyzer proRes(Stream const& stream, Options const& options)
 {
     constexpr int CHROMA_FORMAT_BYTE = 20;
     constexpr int CHROMA_FORMAT_444 = 3;
@@ -74,7 +84,7 @@ Analyzer proRes(Stream const& stream, bool clipWrapped)
     reader->unget(std::move(start));
 
     auto analyzer = make<ProRes::ProResEssenceAnalyzer>(Stream(reader), depth);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
@@ -93,47 +103,47 @@ JPEG2000Analyzer::ColorSpace guessColorSpace(Quorvel::DataIO::SliceReader& reade
     return fullColour ? JPEG2000Analyzer::RGB : JPEG2000Analyzer::YCBCR;
 }
 
-Analyzer jpeg2000(Stream const& stream, bool clipWrapped)
+Analyzer jpeg2000(Stream const& stream, Options const& options)
 {
     Reader const reader(new Quorvel::DataIO::SliceReader(stream));
-    auto const scheme = clipWrapped ? JPEG2000Analyzer::CLIP_WRAPPING : JPEG2000Analyzer::FRAME_WRAPPING;
+    auto const scheme = options.clipWrapped() ? JPEG2000Analyzer::CLIP_WRAPPING : JPEG2000Analyzer::FRAME_WRAPPING;
     auto analyzer = make<JPEG2000Analyzer>(Stream(reader), Rate(0), scheme, guessColorSpace(*reader), false);
     analyzer->validate(true);
     return analyzer;
 }
 
-Analyzer aces(Stream const& stream, bool clipWrapped)
+Analyzer aces(Stream const& stream, Options const& options)
 {
     auto analyzer = make<ACES::ACESEssenceAnalyzer>(stream);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
-Analyzer dv(Stream const& stream, bool clipWrapped)
+Analyzer dv(Stream const& stream, Options const& options)
 {
     auto analyzer = make<DV::DVEssenceAnalyzer>(stream, nullptr);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
-Analyzer wave(Stream const& stream, bool clipWrapped)
+Analyzer wave(Stream const& stream, Options const& options)
 {
     auto analyzer = make<Wave::WaveEssenceAnalyzer>(stream);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
-Analyzer mpegAudio(Stream const& stream, bool clipWrapped)
+Analyzer mpegAudio(Stream const& stream, Options const& options)
 {
     auto analyzer = make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(stream, false, FIRST_AUDIO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
-Analyzer aac(Stream const& stream, bool clipWrapped)
+Analyzer aac(Stream const& stream, Options const& options)
 {
     auto analyzer = make<MPEG::AAC::AACEssenceAnalyzer>(stream);
-    analyzer->wrappingScheme(wrappingScheme(clipWrapped));
+    analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }
 
@@ -141,6 +151,7 @@ constexpr Format FORMATS[] = {
     {".m2v", mpeg2Video},
     {".h264", avc},
     {".m4v", mpeg4Visual},
+    {".vc3", vc3},
     {".prores", proRes},
     {".j2c", jpeg2000},
     {".exr", aces},

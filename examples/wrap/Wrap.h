@@ -22,6 +22,8 @@ enum class Layout { FRAME_WRAPPED, CLIP_WRAPPED, OP_ATOM };
 struct Options {
     Rate editRate = 25;
     Layout layout = Layout::FRAME_WRAPPED;
+
+    bool clipWrapped() const { return layout != Layout::FRAME_WRAPPED; }
 };
 
 /// Writes a whole MXF file with the essence of the analyzers, closes it, and returns its header metadata. The material

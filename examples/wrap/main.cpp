@@ -50,7 +50,7 @@ struct Input {
     Usage const& usage() const { return dynamic_cast<Usage const&>(*analyzer); }
 };
 
-Input open(std::string const& name, Layout layout)
+Input open(std::string const& name, Options const& options)
 {
     std::string extension = fs::path(name).extension();
     std::transform(extension.begin(), extension.end(), extension.begin(), [](unsigned char c) { return tolower(c); });
@@ -59,14 +59,14 @@ Input open(std::string const& name, Layout layout)
     if (format == formats().end())
         throw std::runtime_error("The extension names no known kind of essence.");
     Stream const stream(new DataIO::File::FileSliceSource(Host::libraryPath(name).c_str(), READ_SIZE, READ_SIZE));
-    return {name, *format, format->makeAnalyzer(stream, layout != Layout::FRAME_WRAPPED)};
+    return {name, *format, format->makeAnalyzer(stream, options)};
 }
 
 /// Returns the rate that a picture stream states, or 0. An analyzer that has begun to read takes no other rate, so one
 /// of its own is used.
 Rate ownRateOf(std::string const& name)
 {
-    Analyzer const probe = open(name, Layout::FRAME_WRAPPED).analyzer;
+    Analyzer const probe = open(name, {.editRate = 0}).analyzer;
     auto const kind = probe->essenceAnalyzerType();
     bool const hasPictures = kind == EssenceAnalyzer::Picture || kind == EssenceAnalyzer::Compound;
     try {
@@ -92,7 +92,7 @@ Input openAndCheck(std::string const& name, std::string const& output, Options c
     std::error_code missing;
     if (fs::equivalent(name, output, missing))
         throw std::runtime_error("The output must not be one of the inputs.");
-    Input input = open(name, options.layout);
+    Input input = open(name, options);
     input.analyzer->editRate(options.editRate);
     if (!input.analyzer->preload() || input.analyzer->done())
         throw std::runtime_error("The file has no essence of the kind that its extension names.");

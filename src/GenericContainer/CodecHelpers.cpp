@@ -8,6 +8,14 @@
 
 namespace Quorvel::GenericContainer {
 
+unsigned char elementTypeFor(
+    unsigned char scheme, unsigned char frameWrapped, unsigned char clipWrapped, std::wstring_view analyzer)
+{
+    if (scheme != WrappingSchemes::FRAME && scheme != WrappingSchemes::CLIP)
+        QUORVEL_THROW(InvalidValue, L"Unknown wrapping kind for " + std::wstring(analyzer) + L".");
+    return scheme == WrappingSchemes::FRAME ? frameWrapped : clipWrapped;
+}
+
 Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::initializer_list<std::uint8_t> bytes)
 {
     for (std::uint8_t const byte : bytes)

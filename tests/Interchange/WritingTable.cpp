@@ -50,6 +50,13 @@ Input avcIntra100()
     return {L".h264", byFfmpeg(pictures(3, "1920x1080") + options), "h264,1920,1080"};
 }
 
+Input vc3(int width, int height, std::string const& options)
+{
+    std::string const size = std::to_string(width) + "x" + std::to_string(height);
+    return {L".vc3", byFfmpeg(pictures(3, size) + "-c:v dnxhd " + options + " -f dnxhd"),
+        "dnxhd," + std::to_string(width) + "," + std::to_string(height), "-f dnxhd"};
+}
+
 Input jpeg2000(std::string const& options)
 {
     return {L".j2c", byFfmpeg(pictures(4) + options + " -format j2k -f rawvideo"), "jpeg2000,176,144", "-f j2k_pipe"};
@@ -151,6 +158,23 @@ std::vector<Row> rows()
         {.name = "MP2_clip", .options = "--clip", .inputs = {mp2()}, .editUnits = 75},
         {.name = "AAC", .options = "", .inputs = {aac()}, .editUnits = 40},
         {.name = "AAC_atom", .options = "--op-atom", .inputs = {aac()}, .editUnits = 40},
+
+        // VC-3
+        {.name = "VC3_and_PCM_at_24",
+            .options = "--rate 24/1",
+            .inputs = {vc3(256, 128, "-profile:v dnxhr_lb -pix_fmt yuv422p"), pcm(3 * 2000)},
+            .editUnits = 3,
+            .rateNumerator = 24,
+            .seekPicture = 2},
+        {.name = "VC3_RGB_clip",
+            .options = "--clip",
+            .inputs = {vc3(256, 128, "-profile:v dnxhr_444 -pix_fmt yuv444p10le")},
+            .editUnits = 3},
+        {.name = "VC3_720p_atom",
+            .options = "--op-atom",
+            .inputs = {vc3(960, 720, "-b:v 42M -pix_fmt yuv422p")},
+            .editUnits = 3,
+            .seekPicture = 1},
 
         // JPEG 2000, ACES and DV. ffmpeg cannot read raw ProRes, which therefore has a test of its own.
         {.name = "JPEG2000_and_PCM",

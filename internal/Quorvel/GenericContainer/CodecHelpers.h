@@ -8,6 +8,7 @@
 #include <initializer_list>
 #include <limits>
 #include <string>
+#include <string_view>
 
 namespace Quorvel::DataIO {
 class Chain;
@@ -34,6 +35,18 @@ inline constexpr unsigned char GC_SOUND = 0x16;
 inline constexpr unsigned char GC_DATA = 0x17;
 inline constexpr unsigned char GC_COMPOUND = 0x18;
 } // namespace ItemType
+
+/// The numbers by which the essence container labels of most mappings name the wrapping, and the byte that has them.
+namespace WrappingSchemes {
+inline constexpr unsigned char FRAME = 1;
+inline constexpr unsigned char CLIP = 2;
+inline constexpr int LABEL_BYTE = 14;
+} // namespace WrappingSchemes
+
+/// Returns the one of the two element types that goes with the scheme. Throws InvalidValue, which names the analyzer,
+/// for a scheme that is neither frame nor clip wrapping.
+unsigned char elementTypeFor(
+    unsigned char scheme, unsigned char frameWrapped, unsigned char clipWrapped, std::wstring_view analyzer);
 
 /// Returns the label with the bytes from index `first` on replaced. Indices count from 0.
 Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::initializer_list<std::uint8_t> bytes);
