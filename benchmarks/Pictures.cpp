@@ -1,13 +1,16 @@
 #include "Roads.h"
 
 #include <Support/OpenEXR.h>
+#include <Support/PackedFrames.h>
 #include <Support/Programs.h>
 #include <Support/Wrapping.h>
 
 #include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/PelluxUncompressed/PelluxUncompressedEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 
 namespace Quorvel::Benchmarks {
 namespace {
@@ -54,6 +57,26 @@ void wrapACES(benchmark::State& state)
     wrapRepeated<ACES::ACESEssenceAnalyzer>(state, folder / L"piece", 24, 1.3);
 }
 BENCHMARK(wrapACES)->Apply(asRoad);
+
+void wrapVC3(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const piece = ffmpeg(HD_PICTURES + "-c:v dnxhd -b:v 120M -pix_fmt yuv422p -f dnxhd", folder / L"piece");
+    wrapRepeated<VC3::VC3EssenceAnalyzer>(state, piece, 25, 1.3, 25, VC3::DONT_SEARCH_SYNC_WORD);
+}
+BENCHMARK(wrapVC3)->Apply(asRoad);
+
+void wrapUncompressedPlanes(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const plane = [](char const* code, std::uint32_t width) {
+        return Plane{code, width, 1080, 0, std::string(2 * width * 1080, 's')};
+    };
+    std::string const frame = packedFrame({plane(" y16", 1920), plane("cb16", 960), plane("cr16", 960)});
+    writeFile(folder / L"piece", {frame.begin(), frame.end()});
+    wrapRepeated<PelluxUncompressed::PelluxUncompressedEssenceAnalyzer>(state, folder / L"piece", 25, 1.3, 25);
+}
+BENCHMARK(wrapUncompressedPlanes)->Apply(asRoad);
 
 void wrapDVWithValidation(benchmark::State& state)
 {
