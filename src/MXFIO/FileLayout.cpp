@@ -1,8 +1,11 @@
 #include <Quorvel/MXFIO/FileLayout.h>
 
 #include <Quorvel/DataIO/StreamingDataSource.h>
+#include <Quorvel/MXFIO/Lookup.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
+
+#include <algorithm>
 
 namespace Quorvel::MXFIO {
 
@@ -61,6 +64,17 @@ bool Body::holds(std::uint64_t relativeOffset) const
 {
     std::uint64_t const bodyOffset = partition.partitionPack().bodyOffset();
     return relativeOffset >= bodyOffset && relativeOffset - bodyOffset < size();
+}
+
+std::vector<Partition*> partitionsBehind(Reader& reader, Partition const* known, Partition* last)
+{
+    Lookup const lookup(reader);
+    std::vector<Partition*> partitions;
+    for (; last && (!known || last->partitionAbsoluteOffset() > known->partitionAbsoluteOffset());
+         last = reader.previousPartition(last))
+        partitions.push_back(last);
+    std::reverse(partitions.begin(), partitions.end());
+    return partitions;
 }
 
 Partition* firstPartitionOf(Reader& reader, std::uint32_t bodySID)

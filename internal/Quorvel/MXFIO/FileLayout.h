@@ -41,6 +41,9 @@ struct Body {
     std::uint64_t end;
 };
 
+/// Returns the partitions behind `known`, or all when that is null, up to and including `last`. They are found from
+/// `last` backwards, but come in the order of the file.
+std::vector<Partition*> partitionsBehind(Reader& reader, Partition const* known, Partition* last);
 /// Returns the first partition with the BodySID, which may be the header, or null.
 Partition* firstPartitionOf(Reader& reader, std::uint32_t bodySID);
 /// Returns the first partition with the BodySID whose body is not empty, starting with `partition`, or null.

@@ -1,0 +1,69 @@
+#include <Quorvel/MXFIO/IndexTableCache.h>
+
+#include <Quorvel/MXFIO/Partition.h>
+#include <Quorvel/MXFIO/SegmentCoverage.h>
+
+namespace Quorvel::MXFIO {
+
+namespace {
+
+/// A file can be read without some of its index, but a failure of the machine must not pass for a missing index.
+template <typename Action>
+void untilDamage(Action action)
+{
+    try {
+        action();
+    } catch (Exceptions::InvalidFormat const&) {
+        throw;
+    } catch (Exceptions::IOError const&) {
+        throw;
+    } catch (Exceptions::OSError const&) {
+        throw;
+    } catch (Exceptions::BadAlloc const&) {
+        throw;
+    } catch (Exceptions::BaseException const&) {
+    }
+}
+
+SharedIndexSegment nextUsefulSegment(Partition const& partition)
+{
+    while (std::unique_ptr<KLV::Packet> const packet = partition.nextIndexTableSegmentsKLV()) {
+        SharedIndexSegment segment(new IndexTables::IndexTableSegmentWithGOPInfo(*packet, nullptr));
+        if (isSegmentUseful(segment.get()))
+            return segment;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+bool isSegmentUseful(IndexTables::IndexTableSegment const* segment)
+{
+    return segment && (editUnitByteCountOf(*segment) != 0 || segment->indexEntryCount() > 0);
+}
+
+std::vector<SharedIndexSegment> loadPartitionSegments(
+    Partition const* partition, std::uint32_t indexSID, IndexTableCache& cache)
+{
+    std::vector<SharedIndexSegment> segments;
+    if (!partition || partition->partitionPack().indexSID() != indexSID)
+        return segments;
+    untilDamage([&] {
+        partition->rewind();
+        while (SharedIndexSegment const segment = nextUsefulSegment(*partition)) {
+            cache.cache(segment);
+            segments.push_back(segment);
+        }
+    });
+    return segments;
+}
+
+SharedIndexSegment loadNextSegment(Partition const& partition, std::uint32_t indexSID)
+{
+    SharedIndexSegment segment;
+    if (partition.partitionPack().indexSID() == indexSID)
+        untilDamage([&] { segment = nextUsefulSegment(partition); });
+    return segment;
+}
+
+} // namespace Quorvel::MXFIO
