@@ -87,6 +87,11 @@ private:
 
     static constexpr Rational reduced(Wide numerator, Wide denominator)
     {
+        if (denominator == 1) { // Most positions are whole numbers, and a division is slow.
+            Rational whole;
+            whole.numerator_ = narrow(numerator);
+            return whole;
+        }
         Wide divisor = greatestCommonDivisor(numerator, denominator);
         if (divisor == 0)
             QUORVEL_THROW(InvalidValue, "The result of this operation is undefined.");

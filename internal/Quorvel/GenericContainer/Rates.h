@@ -49,4 +49,20 @@ constexpr long long ceiling(Templates::Rational<long long> const& fraction)
     return fraction.numerator() / fraction.denominator() + (fraction.numerator() % fraction.denominator() > 0 ? 1 : 0);
 }
 
+/// Returns the whole part of the fraction, or 0 for the denominator 0.
+constexpr long long truncated(Templates::Rational<long long> const& fraction)
+{
+    return fraction.denominator() == 0 ? 0 : fraction.numerator() / fraction.denominator();
+}
+
+/// Returns the nearest whole number, with halves rounded away from zero, or 0 for the denominator 0.
+constexpr long long nearest(Templates::Rational<long long> const& fraction)
+{
+    if (fraction.denominator() == 0)
+        return 0;
+    long long const rest = fraction.numerator() % fraction.denominator();
+    long long const half = fraction.denominator() - fraction.denominator() / 2;
+    return truncated(fraction) + (rest >= half ? 1 : 0) - (rest <= -half ? 1 : 0);
+}
+
 } // namespace Quorvel::GenericContainer

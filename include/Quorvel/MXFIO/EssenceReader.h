@@ -1,0 +1,119 @@
+#pragma once
+
+#include <Quorvel/MXFIO/ContentStorageReader.h>
+#include <Quorvel/Types/UMID.h>
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace Quorvel::Metadata::Structural {
+class GenericPackage;
+class Preface;
+} // namespace Quorvel::Metadata::Structural
+
+namespace Quorvel::MXFIO {
+
+/// This delivers the essence of one material or source package, edit unit by edit unit, and seeks in it. All times are
+/// in seconds. It borrows the reader and the header metadata.
+///
+/// Tracks whose essence is not in this file are left out. An element that holds picture and sound together, as DV
+/// does, comes once, through the first of its tracks.
+class EssenceReader {
+public:
+    QUORVEL_CLASS_ALLOCATION;
+
+    using IndexTableHandlingMode = std::uint32_t;
+    /// The tracks deliver one edit unit each in turn, whatever their rates.
+    static constexpr IndexTableHandlingMode TIME_ORDER = 0;
+    /// The packets come as they lie in the file, without regard to the ends of clips and without what the index says.
+    static constexpr IndexTableHandlingMode FILE_ORDER = 1;
+
+    /// This is what each delivery fills in.
+    struct ElementEditUnit {
+        std::uint32_t trackID = 0;
+        /// This may be null.
+        Metadata::Structural::FileDescriptor* descriptor = nullptr;
+        /// The edit unit plays this many seconds, which are 0 when all of it is precharge or rollout.
+        Templates::Rational<long long> duration;
+        /// Its packet is null at the end of the essence.
+        ElementReader::EditUnit editUnit;
+    };
+
+    /// The first bool is not used. `scanContainerSize` and the profile, which may be null, are those of
+    /// ContentStorageReader. Throws InvalidValue for a package without an essence track, and InvalidStructure for a
+    /// track that has other components than source clips.
+    EssenceReader(Reader& reader, Metadata::Structural::Preface const& preface,
+        Metadata::Structural::GenericPackage const& package, bool, bool scanContainerSize,
+        Templates::SharedPtr<ContentStorageProfile> profile);
+    EssenceReader(EssenceReader const&) = delete;
+    EssenceReader& operator=(EssenceReader const&) = delete;
+    ~EssenceReader();
+
+    /// Delivers the next edit unit. The value of its packet must be read before the next call on any reader of the
+    /// source. At most `maximumToSkip` bytes that are no KLV packet are passed over; more throw KeyNotFound.
+    void nextElementEditUnit(std::uint64_t maximumToSkip, ElementEditUnit& unit);
+    /// Moves every track to where its decoding must start for that time. Returns false for a time beyond the indexable
+    /// duration, which changes nothing, and when a track cannot get there.
+    bool seek(Templates::Rational<long long> const& seconds);
+    void rewind();
+
+    /// Returns the time up to which all tracks have been delivered.
+    Templates::Rational<long long> position() const { return position_; }
+    /// Returns -1/1 when the duration is unknown.
+    Templates::Rational<long long> duration() const { return duration_; }
+    /// Returns the time up to which `seek` can go.
+    Templates::Rational<long long> indexableDuration() const { return indexableDuration_; }
+    /// Takes the durations anew from a file that grows.
+    void refreshSource();
+    /// Looks for a footer in the last 15 MiB, and takes the durations anew when there is one. It needs a Reader2.
+    void loadLastPartition();
+
+    Metadata::Structural::GenericPackage const& package() const { return package_; }
+    std::uint32_t essenceTracks() const { return static_cast<std::uint32_t>(tracks_.size()); }
+    /// Returns the TrackIDs in the order in which the tracks deliver, which is that of the content package.
+    std::vector<std::uint32_t> essenceTrackIDs() const;
+
+    /// Returns false, and keeps the mode, when the package has more than one essence container.
+    bool indexTableHandlingMode(IndexTableHandlingMode mode);
+    /// Makes each packet of clip-wrapped and custom-wrapped essence last one edit unit of this rate. At first that is
+    /// the rate of the first track, so sound on its own may come one sample at a time.
+    void changeMasterEditRate(Templates::Rational<int> const& rate);
+    /// True makes the last clip of each track go on to the end of its container.
+    void readRollout(bool read);
+    bool readRollout() const { return readRollout_; }
+
+    /// These go to the ContentStorageReader of every container.
+    void setContentStorageProfile(Templates::SharedPtr<ContentStorageProfile> profile);
+    void registerKLVPacketListener(SystemItemKLVPacketListener* listener);
+    void unregisterKLVPacketListener();
+    void registerPosTableFixingDecisionListener(PosTableFixingDecisionListener* listener);
+    void unregisterPosTableFixingDecisionListener();
+
+private:
+    class TrackReader;
+    class PackageLoader;
+
+    void deliverInTimeOrder(std::uint64_t maximumToSkip, ElementEditUnit& unit);
+    void deliverInFileOrder(std::uint64_t maximumToSkip, ElementEditUnit& unit);
+    bool isLastActive(std::size_t track) const;
+    void updatePosition();
+    void takeDurationsFromContainer();
+
+    Reader& reader_;
+    Metadata::Structural::GenericPackage const& package_;
+    std::map<Types::UMID32, std::unique_ptr<ContentStorageReader>> containers_; // The key is the source package.
+    std::vector<TrackReader> tracks_;
+    std::size_t currentTrack_ = 0;
+
+    IndexTableHandlingMode mode_ = TIME_ORDER;
+    bool readRollout_ = false;
+    Templates::Rational<int> masterEditRate_;
+    Templates::Rational<long long> position_;
+    Templates::Rational<long long> duration_;
+    Templates::Rational<long long> indexableDuration_;
+    bool durationsAreProvisional_ = false;
+    bool durationFollowsContainer_ = false; // The package's own duration is unknown, or its container was streaming.
+};
+
+} // namespace Quorvel::MXFIO

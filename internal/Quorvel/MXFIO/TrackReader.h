@@ -1,0 +1,55 @@
+#pragma once
+
+#include <Quorvel/MXFIO/EssenceReader.h>
+
+namespace Quorvel::MXFIO {
+
+/// This reads one track of a package, clip after clip, and keeps the time up to which it has been delivered.
+class EssenceReader::TrackReader {
+public:
+    using Seconds = Templates::Rational<long long>;
+
+    struct Clip {
+        /// The clip starts at this edit unit of the track.
+        long long start;
+        std::unique_ptr<ElementReader> reader;
+        ContentStorageReader* container;
+    };
+
+    /// There is at least one clip, and the clips are in the order of their starts.
+    TrackReader(std::uint32_t trackID, Templates::Rational<int> const& editRate, std::vector<Clip> clips);
+
+    std::uint32_t trackID() const { return trackID_; }
+    std::vector<Clip> const& clips() const { return clips_; }
+    /// Returns the key of the element in the first clip.
+    KLV::Key const& elementKey() const { return elementKey_; }
+    bool isExhausted() const { return isExhausted_; }
+    void markExhausted() { isExhausted_ = true; }
+    Seconds const& position() const { return position_; }
+
+    /// Fills in the next unit, and returns false when the last clip has no more. With `countsRollout` the edit units
+    /// behind the end of a clip count in the unit's duration.
+    bool deliver(std::uint64_t maximumToSkip, bool countsRollout, ElementEditUnit& unit);
+    /// Fills in a packet that was found without the help of an element reader. It counts as one edit unit.
+    void deliver(std::unique_ptr<KLV::Packet> packet, ElementEditUnit& unit);
+    void rewind();
+    bool seek(Seconds const& seconds);
+
+private:
+    void enterClip(std::size_t clip);
+    void describe(Seconds const& duration, ElementEditUnit& unit);
+
+    std::uint32_t trackID_;
+    Templates::Rational<int> editRate_;
+    std::vector<Clip> clips_;
+    KLV::Key elementKey_;
+
+    std::size_t currentClip_ = 0;
+    // The reader of the current clip counts at this rate, which need not be the track's. The clip's start does too.
+    Templates::Rational<int> clipEditRate_;
+    long long clipStart_ = 0;
+    bool isExhausted_ = false;
+    Seconds position_;
+};
+
+} // namespace Quorvel::MXFIO
