@@ -52,4 +52,23 @@ inline std::string currentReason()
     }
 }
 
+/// This is a failure with the file that it concerns.
+struct Failure {
+    std::string file;
+    std::string reason;
+};
+
+/// Runs an action, and names the file in what that throws, unless another file is named already.
+template <typename Action>
+auto withFile(std::string const& file, Action action)
+{
+    try {
+        return action();
+    } catch (Failure const&) {
+        throw;
+    } catch (...) {
+        throw Failure{file, currentReason()};
+    }
+}
+
 } // namespace Host

@@ -21,26 +21,12 @@ using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 using namespace Wrap;
 using GenericContainer::EssenceAnalyzer;
+using Host::Failure;
+using Host::withFile;
 using Seconds = Templates::Rational<long long>;
 namespace fs = std::filesystem;
 
 namespace {
-
-struct Failure {
-    std::string file;
-    std::string reason;
-};
-
-/// Runs an action, and names the file in what that throws.
-template <typename Action>
-auto withFile(std::string const& file, Action action)
-{
-    try {
-        return action();
-    } catch (...) {
-        throw Failure{file, Host::currentReason()};
-    }
-}
 
 struct Input {
     std::string name;

@@ -33,7 +33,8 @@ void AbstractITConvergingProvider::loadRIPInfo(
         partitions_.push_back(given);
 
     endOfIndex_.reset();
-    if (firstEditUnit >= 0 && editUnitCount > 0 && editUnitCount < std::numeric_limits<long long>::max() - firstEditUnit)
+    if (firstEditUnit >= 0 && editUnitCount > 0 &&
+        editUnitCount < std::numeric_limits<long long>::max() - firstEditUnit)
         endOfIndex_ = firstEditUnit + editUnitCount;
 }
 

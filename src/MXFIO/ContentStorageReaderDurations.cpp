@@ -25,11 +25,7 @@ using namespace Metadata::Structural;
 using GenericContainer::ceiling;
 using Templates::Rational;
 
-template <typename To, typename From>
-To narrowed(From number)
-{
-    return Templates::safeCast<To, Exceptions::InvalidValue>(number);
-}
+long long asSigned(std::uint64_t size) { return Templates::safeCast<long long, Exceptions::InvalidValue>(size); }
 
 } // namespace
 
@@ -53,8 +49,7 @@ void ContentStorageReader::makeClipOneEditUnit()
 {
     if (duration_ <= 0)
         return;
-    Rational<long long> const seconds = editUnits2Seconds(duration_, editRate_);
-    editRate_ = {narrowed<int>(seconds.denominator()), narrowed<int>(seconds.numerator())};
+    editRate_ = GenericContainer::narrowed<Exceptions::InvalidValue>(1 / editUnits2Seconds(duration_, editRate_));
     duration_ = 1;
 }
 
@@ -64,7 +59,7 @@ void ContentStorageReader::measureAverageEditUnitSize()
         return;
     Lookup const lookup(reader_);
     std::uint64_t const size = reader2_ ? sizeSoFar() : containerSize(reader_, bodySID_);
-    seeker_->recalculateAverageEditUnit(narrowed<long long>(size), metadataInfo_.duration);
+    seeker_->recalculateAverageEditUnit(asSigned(size), metadataInfo_.duration);
 }
 
 // Returns the bytes of the container that have arrived. Those of a clip count without its key and length.
@@ -85,7 +80,7 @@ void ContentStorageReader::refreshSource()
         return;
     Lookup const lookup(reader_);
     std::uint64_t const fileSize = dataEnd(reader_);
-    auto const size = narrowed<long long>(sizeSoFar());
+    long long const size = asSigned(sizeSoFar());
     Partition const* const last = reader_.lastLoadedPartition();
     Partition const* const footer = isFooter(last) && hasArrivedUpToBody(reader_, *last) ? last : nullptr;
 

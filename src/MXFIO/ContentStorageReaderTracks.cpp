@@ -91,9 +91,9 @@ std::unique_ptr<ElementReader> ContentStorageReader::elementReader(
                 trackNumber, trackEditRate, editRate_, editRate, start, duration, descriptor, *this, origin))
             return custom;
     }
-    return createElementReader({trackNumber, trackEditRate, editRate_,
-        inTrackEditUnits(std::max(start, 0LL), editRate, trackEditRate),
-        inTrackEditUnits(duration, editRate, trackEditRate), origin, descriptor, *seeker_, *this, *walker_});
+    return createElementReader(
+        {trackNumber, trackEditRate, editRate_, inTrackEditUnits(std::max(start, 0LL), editRate, trackEditRate),
+            inTrackEditUnits(duration, editRate, trackEditRate), origin, descriptor, *seeker_, *this, *walker_});
 }
 
 void ContentStorageReader::checkRequestedDuration(

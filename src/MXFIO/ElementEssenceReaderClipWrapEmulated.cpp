@@ -40,7 +40,8 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
     std::optional<std::uint64_t> const begin = masterEditUnits_.byteOffsetOf(contentPackage());
     if (!begin || !setup().walker.hasData(clip_, *begin))
         return;
-    std::uint64_t const end = std::clamp(masterEditUnits_.byteOffsetOf(next).value_or(clip_.length), *begin, clip_.length);
+    std::uint64_t const end =
+        std::clamp(masterEditUnits_.byteOffsetOf(next).value_or(clip_.length), *begin, clip_.length);
     finishEditUnit(unit, next - contentPackage(), next);
     unit.packet = setup().walker.open(clip_, *begin, end - *begin);
 }

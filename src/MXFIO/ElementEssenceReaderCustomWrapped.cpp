@@ -28,7 +28,8 @@ bool ElementEssenceReaderCustomWrapped::indexCountsValueBytes() const
         return false;
     ContainerWalker& walker = setup().walker;
     std::uint64_t const maxSkip = walker.reader().maximumToSkip();
-    std::optional<KLV::PacketHeader> const first = walker.rewind() ? walker.nextOf(elementKey(), maxSkip) : std::nullopt;
+    std::optional<KLV::PacketHeader> const first =
+        walker.rewind() ? walker.nextOf(elementKey(), maxSkip) : std::nullopt;
     if (!first || secondUnit <= first->klvLength())
         return first && secondUnit < first->klvLength();
     std::optional<KLV::PacketHeader> const fill = walker.next(maxSkip);

@@ -126,6 +126,8 @@ void EssenceReader::takeDurationsFromContainer()
     indexableDuration_ = editUnits2Seconds(container.indexableDuration(), container.editRate());
 }
 
+std::uint32_t EssenceReader::essenceTracks() const { return static_cast<std::uint32_t>(tracks_.size()); }
+
 std::vector<std::uint32_t> EssenceReader::essenceTrackIDs() const
 {
     std::vector<std::uint32_t> trackIDs;

@@ -184,7 +184,8 @@ bool EssenceReader::PackageLoader::takeElement(
 {
     if (itemTypeOf(trackNumber) != GC_DATA_ITEM && itemTypeOf(trackNumber) != GC_COMPOUND_ITEM)
         return true;
-    auto const taken = takenElements_.try_emplace({&container, withoutElementCount(trackNumber)}, &timeline.track).first;
+    auto const taken =
+        takenElements_.try_emplace({&container, withoutElementCount(trackNumber)}, &timeline.track).first;
     return taken->second == &timeline.track || !timeline.clips.empty();
 }
 

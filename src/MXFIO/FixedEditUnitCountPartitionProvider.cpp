@@ -5,7 +5,8 @@
 namespace Quorvel::MXFIO {
 
 FixedEditUnitCountPartitionProvider::FixedEditUnitCountPartitionProvider(Reader2& reader,
-    Packs::RandomIndexPack const& rip, std::uint32_t bodySID, Templates::SharedPtr<ContentStorageProfile> const& profile)
+    Packs::RandomIndexPack const& rip, std::uint32_t bodySID,
+    Templates::SharedPtr<ContentStorageProfile> const& profile)
     : BaseRandomPartitionProvider(reader, rip, bodySID)
 {
     if (profile)

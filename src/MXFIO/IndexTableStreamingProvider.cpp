@@ -31,8 +31,9 @@ IndexTableStreamingProvider::IndexTableStreamingProvider(Templates::SharedPtr<In
 
 void IndexTableStreamingProvider::setProfile(ContentStorageProfile const& profile)
 {
-    minimumSearchInterval_ = std::chrono::milliseconds(optionOr(&profile,
-        &ContentStorageProfile::lastPartitionSearchInterval, static_cast<std::uint32_t>(minimumSearchInterval_.count())));
+    minimumSearchInterval_ =
+        std::chrono::milliseconds(optionOr(&profile, &ContentStorageProfile::lastPartitionSearchInterval,
+            static_cast<std::uint32_t>(minimumSearchInterval_.count())));
     searchWindow_ = optionOr(&profile, &ContentStorageProfile::lastPartitionSearchWindow, searchWindow_);
 }
 

@@ -17,8 +17,8 @@ Partition* StreamingPartitionProvider::partition(std::uint64_t streamOffset, std
 
     // The walk from the nearest known partition passes over empty bodies, and finds partitions that nobody has seen.
     auto const later = partitions_.upper_bound(streamOffset);
-    Partition* partition = later == partitions_.begin() ? firstPartitionOf(reader_, bodySID_)
-                                                        : std::prev(later)->second;
+    Partition* partition =
+        later == partitions_.begin() ? firstPartitionOf(reader_, bodySID_) : std::prev(later)->second;
     for (; partition; partition = reader_.nextPartition(partition, bodySID_)) {
         if (partition->partitionPack().bodyOffset() > streamOffset)
             break;

@@ -47,7 +47,8 @@ bool EssenceReader::TrackReader::seek(Seconds const& seconds)
     Clip const& clip = clips_[currentClip_];
     bool const succeeded = clip.reader->seekToRandomAccessPoint(
         truncated(editUnitsConverter(editUnit - clip.start, editRate_, clipEditRate_)));
-    position_ = editUnits2Seconds(clip.start, editRate_) + editUnits2Seconds(clip.reader->seekPosition(), clipEditRate_);
+    position_ =
+        editUnits2Seconds(clip.start, editRate_) + editUnits2Seconds(clip.reader->seekPosition(), clipEditRate_);
     return succeeded;
 }
 

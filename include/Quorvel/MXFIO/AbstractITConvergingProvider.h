@@ -47,7 +47,7 @@ private:
     std::uint64_t runInSize_;
     std::vector<PartitionInfo> partitions_;
     std::uint64_t average_ = 0;
-    bool completeIndex_ = false;           // The last partition with segments has them all.
+    bool completeIndex_ = false; // The last partition with segments has them all.
     std::optional<long long> endOfIndex_;
 };
 

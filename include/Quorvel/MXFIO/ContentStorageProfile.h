@@ -13,7 +13,8 @@ namespace Quorvel::MXFIO {
 class CustomElementReaderFactory;
 
 /// A host implements this to tune the reading of essence. Each getter either writes through its pointer and returns
-/// ANSWERED, or leaves the value alone and returns NO_ANSWER. Having no profile is like having one that answers nothing.
+/// ANSWERED, or leaves the value alone and returns NO_ANSWER. Having no profile is like having one that answers
+/// nothing.
 class ContentStorageProfile {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -70,7 +70,7 @@ public:
     void loadLastPartition();
 
     Metadata::Structural::GenericPackage const& package() const { return package_; }
-    std::uint32_t essenceTracks() const { return static_cast<std::uint32_t>(tracks_.size()); }
+    std::uint32_t essenceTracks() const;
     /// Returns the TrackIDs in the order in which the tracks deliver, which is that of the content package.
     std::vector<std::uint32_t> essenceTrackIDs() const;
 

@@ -52,9 +52,9 @@ private:
     std::chrono::milliseconds minimumSearchInterval_{5000};
     std::optional<Clock::time_point> lastSearchTime_;
     Partition* lastPartition_;
-    std::vector<PartitionInfo> partitions_; // These have the IndexSID, and stand in the order of the file.
+    std::vector<PartitionInfo> partitions_;   // These have the IndexSID, and stand in the order of the file.
     std::uint64_t editUnitsPerPartition_ = 0; // The partition that was read last indexes this many.
-    bool completeIndex_ = false; // The header has a segment that covers every edit unit.
+    bool completeIndex_ = false;              // The header has a segment that covers every edit unit.
 };
 
 } // namespace Quorvel::MXFIO

@@ -52,7 +52,8 @@ public:
     bool hasData(KLV::PacketHeader const& header, std::uint64_t offset) const;
     /// Returns a packet for the whole value, or for `length` bytes of it from `offset` on.
     std::unique_ptr<KLV::Packet> open(KLV::PacketHeader const& header) const { return open(header, 0, header.length); }
-    std::unique_ptr<KLV::Packet> open(KLV::PacketHeader const& header, std::uint64_t offset, std::uint64_t length) const;
+    std::unique_ptr<KLV::Packet> open(
+        KLV::PacketHeader const& header, std::uint64_t offset, std::uint64_t length) const;
 
     SystemItemKLVPacketListener* listener() const { return listener_; }
     void listener(SystemItemKLVPacketListener* listener) { listener_ = listener; }
