@@ -4,6 +4,8 @@
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
+#include <Quorvel/ByteCoders/Endian.h>
+
 #include <gmock/gmock.h>
 
 #include <sstream>
@@ -54,6 +56,17 @@ std::vector<std::string> decodedHashes(std::string const& arguments)
         EXPECT_NE(line, "d41d8cd98f00b204e9800998ecf8427e") << "This is the MD5 of nothing.";
     }
     return lines;
+}
+
+/// Returns the bytes of a raw file that are essence: all of them, or the samples of a WAVE file.
+std::string essenceOf(std::wstring const& path)
+{
+    auto const bytes = readFile(path);
+    std::string const all(bytes.begin(), bytes.end());
+    if (!all.starts_with("RIFF"))
+        return all;
+    std::size_t const chunk = all.find("data");
+    return all.substr(chunk + 8, ByteCoders::loadLittleEndian<std::uint32_t>(&bytes.at(chunk + 4)));
 }
 
 class WrappedFile : public testing::TestWithParam<Row> {
@@ -131,6 +144,17 @@ protected:
         EXPECT_EQ(hashes[0], hashes[1]) << "The seek has found another picture.";
     }
 
+    void expectUnwrapToGiveTheInputsBack() const
+    {
+        outputOf(example(L"unwrap") + " " + shellWord(file_) + " " + shellWord(folder_ / L"tracks"));
+        for (std::size_t i = 0; i < inputs_.size(); ++i) {
+            std::string const track = essenceOf(folder_ / (L"tracks/track-" + std::to_wstring(i + 1)));
+            std::string const input = essenceOf(inputs_[i]);
+            EXPECT_TRUE(track == input) << "Track " << i + 1 << " has " << track.size() << " bytes, and its input "
+                                        << input.size() << ".";
+        }
+    }
+
     Row const& row_ = GetParam();
     TemporaryFolder folder_;
     std::wstring const file_ = folder_ / L"wrapped.mxf";
@@ -140,6 +164,7 @@ protected:
 TEST_P(WrappedFile, IsReadByOtherPrograms)
 {
     expectClosedAndComplete();
+    expectUnwrapToGiveTheInputsBack();
     if (row_.inputs.front().stream.empty())
         return;
     expectStreamsDurationAndTimecode();
