@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
 #include <Support/Analysis.h>
+#include <Support/Riff.h>
 #include <Support/Slices.h>
 #include <Support/StandardDictionary.h>
 #include <Support/Wrapping.h>
@@ -20,14 +21,6 @@ namespace {
 constexpr int BYTES_PER_EDIT_UNIT = 8000 / 25 * 2;
 Types::UUID const PRODUCT_UID(KLV::Bytes<16>{}.values);
 
-std::string littleEndian(std::size_t value, int size)
-{
-    std::string bytes;
-    for (int i = 0; i < size; ++i)
-        bytes += static_cast<char>(value >> 8 * i);
-    return bytes;
-}
-
 class FailingAnalyzer : public WaveEssenceAnalyzer {
 public:
     using WaveEssenceAnalyzer::WaveEssenceAnalyzer;
@@ -46,13 +39,12 @@ public:
 /// Returns an analyzer of mono sound with 16 bits at 8 kHz.
 Templates::SharedPtr<WaveEssenceAnalyzer> soundAnalyzer(int editUnits, int failingUnit)
 {
-    std::string const format = littleEndian(1, 2)        // PCM
-                               + littleEndian(1, 2)      // channels
-                               + littleEndian(8000, 4)   // sample frames per second
-                               + littleEndian(16'000, 4) // bytes per second
-                               + littleEndian(2, 2)      // bytes per sample frame
-                               + littleEndian(16, 2);    // bits per sample
-    auto const chunk = [](char const* id, std::string const& data) { return id + littleEndian(data.size(), 4) + data; };
+    std::string const format = le16(1)        // PCM
+                               + le16(1)      // channels
+                               + le32(8000)   // sample frames per second
+                               + le32(16'000) // bytes per second
+                               + le16(2)      // bytes per sample frame
+                               + le16(16);    // bits per sample
     auto analyzer = share(new FailingAnalyzer(
         inPieces(chunk("RIFF", "WAVE" + chunk("fmt ", format) + chunk("data", samples(editUnits))))));
     analyzer->countdown = failingUnit;
