@@ -127,7 +127,7 @@ void demultiplexD10(Input input)
 Target const wave("wave", "tests/data/*.wav", wrapWave);
 Target const s302m("s302m", "tests/data/*.302", wrapS302M);
 Target const converters("sound-converters", "tests/data/*.wav tests/data/*.302", convertSound);
-Target const s331m("s331m", "", readS331M);
+Target const s331m("s331m", "tests/data/*.331", readS331M);
 Target const s436m("s436m", "", wrapANC);
 Target const avi("avi-demultiplexer", "tests/data/*.avi", demultiplexAVI);
 Target const d10("d10-demultiplexer", "tests/data/*.d10", demultiplexD10);
