@@ -4,8 +4,6 @@
 #include <Quorvel/GenericContainer/PelluxPacked/Labels.h>
 #include <Quorvel/GenericContainer/PelluxPacked/StitchedDescriptor.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
-#include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
-#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/OPBuilders/GenericOPBuilder.h>
@@ -37,12 +35,10 @@ Templates::SharedPtr<Metadata::PartitionMetadata> mockOf(Metadata::PartitionMeta
 
 PelluxStitchedSetup::PelluxStitchedSetup(Setup const& setup, Types::UniversalLabel const& essenceContainer,
     Templates::Rational<int> const& editRate, FrameReader readFrame)
-    : MetadataBuilder(setup),
-      essenceContainer_(essenceContainer),
+    : PictureCollector(setup, essenceContainer, editRate),
       readFrame_(std::move(readFrame)),
       mockMetadata_(mockOf(setup.metadata))
 {
-    editRate_ = editRate;
 }
 
 PelluxStitchedSetup::~PelluxStitchedSetup() = default;
@@ -113,10 +109,9 @@ void PelluxStitchedSetup::advance(Tile& tile)
 
 void PelluxStitchedSetup::resolveGenericPictureDescriptor()
 {
-    if (!countUnit(DataDefinitionULs::picture(), editRate_))
+    if (!countPicture())
         return;
-    auto& stitched = createDescriptor<CDCIEssenceDescriptor>(
-        StructuralMetadataKeys::cdciEssenceDescriptor(), essenceContainer_, editRate_);
+    auto& stitched = createDescriptorFor(CDCIValues());
     stitched.pictureEssenceCoding(&PICTURE_ESSENCE_CODING_STITCHED_AVCI);
     describeGrid(stitched, *tileDescriptor_, grid_->columns, grid_->rows);
 }

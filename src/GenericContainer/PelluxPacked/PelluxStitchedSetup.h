@@ -3,20 +3,16 @@
 #include "StitchedPayload.h"
 #include "StitchedTileBufferSliceSource.h"
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MetadataBuilder.h>
+#include <Quorvel/GenericContainer/PictureCollector.h>
 
 #include <optional>
 #include <vector>
-
-namespace Quorvel::Metadata::Structural {
-class CDCIEssenceDescriptor;
-}
 
 namespace Quorvel::GenericContainer::PelluxPacked::PelluxStitchedExtension {
 
 /// The collector of a stitched stream. It runs an AVC analyzer over each tile, lets those describe their tiles in
 /// header metadata that is never written, and makes the descriptor of the whole picture from that.
-class PelluxStitchedSetup : public MetadataBuilder {
+class PelluxStitchedSetup : public PictureCollector {
 public:
     using FrameReader = StitchedTileBufferSliceSource::FrameReader;
 
@@ -48,7 +44,6 @@ private:
     void startAnalyzer(std::size_t tileIndex);
     void advance(Tile& tile);
 
-    Types::UniversalLabel essenceContainer_;
     FrameReader readFrame_;
     std::optional<StitchingBox> grid_;
     Templates::SharedPtr<Metadata::PartitionMetadata> mockMetadata_; // This has a package for each tile.

@@ -1,16 +1,12 @@
 #include "PelluxUncompressedMetadataCollector.h"
 
-#include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
-#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
-#include <Quorvel/Metadata/Structural/RGBAEssenceDescriptor.h>
-#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
-
 #include <algorithm>
 
 namespace Quorvel::GenericContainer::PelluxUncompressed {
 
 using namespace Metadata::Structural;
 using PelluxPacked::PlaneInfo;
+using PictureDescriptor = GenericPictureEssenceDescriptor;
 
 namespace {
 
@@ -51,18 +47,10 @@ std::array<std::int32_t, 2> computeVideoLineMap(PlaneInfo const& plane)
 
 } // namespace
 
-PelluxUncompressedMetadataCollector::PelluxUncompressedMetadataCollector(
-    Setup const& setup, Types::UniversalLabel const& essenceContainer, Templates::Rational<int> const& editRate)
-    : MetadataBuilder(setup),
-      essenceContainer_(essenceContainer)
-{
-    editRate_ = editRate;
-}
-
 void PelluxUncompressedMetadataCollector::processEditUnit(
     std::vector<PlaneInfo> const& planes, VC3::VC3Header const* header)
 {
-    if (!countUnit(DataDefinitionULs::picture(), editRate_))
+    if (!countPicture())
         return;
     PictureFormat const format = header ? pictureFormatOf(planes, *header) : pictureFormatOf(planes);
     PictureDescriptor& descriptor = std::visit(
@@ -76,23 +64,6 @@ void PelluxUncompressedMetadataCollector::processEditUnit(
             .storedHeight = plane.height,
             .videoLineMap = computeVideoLineMap(plane)});
     setProperty(descriptor, &PictureDescriptor::aspectRatio, Types::Rational(0, 0)); // The stream does not tell.
-}
-
-GenericPictureEssenceDescriptor& PelluxUncompressedMetadataCollector::createDescriptorFor(CDCIValues const& samples)
-{
-    auto& descriptor = createDescriptor<CDCIEssenceDescriptor>(
-        StructuralMetadataKeys::cdciEssenceDescriptor(), essenceContainer_, editRate_);
-    describe(descriptor, samples);
-    return descriptor;
-}
-
-GenericPictureEssenceDescriptor& PelluxUncompressedMetadataCollector::createDescriptorFor(
-    Types::RGBALayout const& layout)
-{
-    auto& descriptor = createDescriptor<RGBAEssenceDescriptor>(
-        StructuralMetadataKeys::rgbaEssenceDescriptor(), essenceContainer_, editRate_);
-    descriptor.pixelLayout(&layout);
-    return descriptor;
 }
 
 } // namespace Quorvel::GenericContainer::PelluxUncompressed

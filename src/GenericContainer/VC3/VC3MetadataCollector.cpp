@@ -1,12 +1,8 @@
 #include "VC3MetadataCollector.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
-#include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
-#include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
-#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
-#include <Quorvel/Metadata/Structural/RGBAEssenceDescriptor.h>
-#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
 
 namespace Quorvel::GenericContainer::VC3 {
@@ -93,18 +89,10 @@ void setSampleRanges(RGBAEssenceDescriptor& descriptor, unsigned int depth, bool
 
 } // namespace
 
-VC3MetadataCollector::VC3MetadataCollector(
-    Setup const& setup, Types::UniversalLabel const& essenceContainer, Templates::Rational<int> const& editRate)
-    : MetadataBuilder(setup),
-      essenceContainer_(essenceContainer)
-{
-    editRate_ = editRate;
-}
-
 void VC3MetadataCollector::processEditUnit(VC3ImageInformation const& image)
 {
     unitsAreFields_ = !image.frameEncoding;
-    if (!countUnit(DataDefinitionULs::picture(), editRate_))
+    if (!countPicture())
         return;
     Compression const& compression = compressionOf(image.compressionID);
     CDCIValues const samples = sampleValuesOf(image, compression);
@@ -112,7 +100,7 @@ void VC3MetadataCollector::processEditUnit(VC3ImageInformation const& image)
                                                              : compression.id == VC3COMPRESSIONIDVALUE_1256;
     PictureDescriptor& descriptor =
         isRGB ? createRGBADescriptor(image, static_cast<std::uint8_t>(*samples.componentDepth))
-              : createCDCIDescriptor(samples);
+              : createDescriptorFor(samples);
     describe(descriptor, pictureValuesOf(image, compression));
     setProperty(descriptor, &PictureDescriptor::aspectRatio, aspectRatioOf(image, compression));
 }
@@ -120,14 +108,6 @@ void VC3MetadataCollector::processEditUnit(VC3ImageInformation const& image)
 long long VC3MetadataCollector::currentSampleCount() const
 {
     return MetadataBuilder::currentSampleCount() / (unitsAreFields_ ? 2 : 1);
-}
-
-GenericPictureEssenceDescriptor& VC3MetadataCollector::createCDCIDescriptor(CDCIValues const& samples)
-{
-    auto& descriptor = createDescriptor<CDCIEssenceDescriptor>(
-        StructuralMetadataKeys::cdciEssenceDescriptor(), essenceContainer_, editRate_);
-    describe(descriptor, samples);
-    return descriptor;
 }
 
 GenericPictureEssenceDescriptor& VC3MetadataCollector::createRGBADescriptor(
@@ -141,9 +121,7 @@ GenericPictureEssenceDescriptor& VC3MetadataCollector::createRGBADescriptor(
     if (image.alphaFlag)
         layout.set(3, {Component::ALPHA, depth});
 
-    auto& descriptor = createDescriptor<RGBAEssenceDescriptor>(
-        StructuralMetadataKeys::rgbaEssenceDescriptor(), essenceContainer_, editRate_);
-    descriptor.pixelLayout(&layout);
+    auto& descriptor = createDescriptorFor(layout);
     if (image.colorVolume != ColorVolume::OUT_OF_BAND && depth > 8)
         setSampleRanges(descriptor, depth, image.alphaFlag);
     return descriptor;
