@@ -1,25 +1,14 @@
 #include "PackedFrames.h"
 
+#include "Riff.h"
+
 namespace Quorvel::Tests {
 
-namespace {
-
-std::string littleEndian(std::size_t number)
-{
-    return {char(number), char(number >> 8), char(number >> 16), char(number >> 24)};
-}
-
-} // namespace
-
-std::string box(std::string const& type, std::string const& body)
-{
-    return littleEndian(8 + body.size()) + type + body;
-}
+std::string box(std::string const& type, std::string const& body) { return le32(8 + body.size()) + type + body; }
 
 std::string planeBoxes(Plane const& plane)
 {
-    return box("sinf", littleEndian(plane.width) + littleEndian(plane.height) + plane.code + plane.layout) +
-           box("sdat", plane.data);
+    return box("sinf", le32(plane.width) + le32(plane.height) + plane.code + plane.layout) + box("sdat", plane.data);
 }
 
 std::string packedFrame(std::vector<Plane> const& planes, std::string const& furtherBoxes)
