@@ -178,13 +178,13 @@ unsigned long long BaseWorkerImpl::writeElement(TrackState& state, std::size_t n
 {
     AnalyzerEntry const& entry = state.entry();
     if (!indexEntry_) {
-        elementWriter_.write(entry, state.unit().data, package);
+        elementWriter_.write(entry, state.unit().data, std::nullopt, package);
         return 0;
     }
     PackageLayout::Element const& element = layout().elements()[number];
     indexEditUnit(state, element);
     std::uint64_t const offset = package.size();
-    auto const sizes = elementWriter_.write(entry, state.unit().data, package);
+    auto const sizes = elementWriter_.write(entry, state.unit().data, element.fixedFillDelta(), package);
     if (element.place.startsSlice)
         indexEntry_->addSliceOffset(offset);
     if (element.fill && element.fill->startsSlice)

@@ -14,6 +14,18 @@ namespace {
 
 constexpr std::uint64_t ZERO_BLOCK_SIZE = 64 * 1024;
 
+/// Returns how much an element leaves free of the `byteCount` bytes that it has in every package.
+std::uint64_t roomLeft(AnalyzerEntry const& entry, std::uint64_t elementSize, std::uint64_t byteCount)
+{
+    if (elementSize > byteCount) {
+        QUORVEL_THROW(InvalidLength,
+            L"One analyzer (CBE) has produced an edit unit larger than expected. Worker received " +
+                std::to_wstring(elementSize) + L" bytes, which is larger than the configured value of " +
+                std::to_wstring(byteCount) + L" bytes, on track with KLV::Key: " + Utils::dotted(entry.key) + L".");
+    }
+    return byteCount - elementSize;
+}
+
 } // namespace
 
 ElementWriter::ElementWriter(unsigned int kagSize) : kagSize_(kagSize), zeros_(DataIO::newSlice(ZERO_BLOCK_SIZE))
@@ -21,7 +33,8 @@ ElementWriter::ElementWriter(unsigned int kagSize) : kagSize_(kagSize), zeros_(D
     std::fill_n(zeros_->data(), zeros_->size(), 0);
 }
 
-ElementWriter::Sizes ElementWriter::write(AnalyzerEntry const& entry, DataIO::Chain& value, DataIO::Chain& package)
+ElementWriter::Sizes ElementWriter::write(
+    AnalyzerEntry const& entry, DataIO::Chain& value, std::optional<std::uint64_t> fillDelta, DataIO::Chain& package)
 {
     std::uint64_t const start = package.size();
     if (entry.opensItem)
@@ -30,11 +43,12 @@ ElementWriter::Sizes ElementWriter::write(AnalyzerEntry const& entry, DataIO::Ch
         package.push_back(
             keyAndLength(entry.key, value.size(), berSizeFor(value.size(), entry.analyzer->desiredBERSize())));
     package.push_back(value);
+    if (fillDelta)
+        createKLVFiller(roomLeft(entry, package.size() - start, *fillDelta), entry.entryKLLength, package);
 
     std::uint64_t const size = package.size() - start;
     std::uint64_t const fill = fillSize(entry, size, package.size() - itemStart_);
-    if (fill != 0)
-        createKLVFiller(fill, entry.entryKLLength, package);
+    createKLVFiller(fill, entry.entryKLLength, package);
     return {size, fill};
 }
 
@@ -50,18 +64,13 @@ std::uint64_t ElementWriter::fillSize(
     }
     if (entry.entryByteCount == 0)
         return Utils::alignBytes(kagSize_, elementSize, entry.entryKLLength);
-    if (elementSize > entry.entryByteCount) {
-        QUORVEL_THROW(
-            InvalidLength, L"One analyzer (CBE) has produced an edit unit larger than expected. Worker received " +
-                               std::to_wstring(elementSize) + L" bytes, which is larger than the configured value of " +
-                               std::to_wstring(entry.entryByteCount) + L" bytes, on track with KLV::Key: " +
-                               Utils::dotted(entry.key) + L".");
-    }
-    return entry.entryByteCount - elementSize;
+    return roomLeft(entry, elementSize, entry.entryByteCount);
 }
 
 void ElementWriter::createKLVFiller(std::uint64_t size, unsigned int klLength, DataIO::Chain& out) const
 {
+    if (size == 0)
+        return;
     if (size < klLength)
         QUORVEL_THROW(InvalidLength, "Not enough size to create filler in essence.");
     unsigned char const berSize = berSizeFor(size - klLength, static_cast<unsigned char>(klLength - KEY_SIZE));

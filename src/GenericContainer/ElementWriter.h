@@ -18,8 +18,13 @@ public:
 
     /// Moves the value to the end of the content package, behind its key and length and before its fill. Throws
     /// InvalidLength when it is too large for its place, or leaves less room than a fill item needs.
-    Sizes write(AnalyzerEntry const& entry, DataIO::Chain& value, DataIO::Chain& package);
+    ///
+    /// `fillDelta` is given when the index table has the fill item at a fixed distance from the element's key. A value
+    /// that ends before that place gets a fill item of its own to reach it, which counts as a part of the element.
+    Sizes write(AnalyzerEntry const& entry, DataIO::Chain& value, std::optional<std::uint64_t> fillDelta,
+        DataIO::Chain& package);
     /// Appends a fill item of `size` bytes in all. Its key and length take `klLength` bytes, if the length fits.
+    /// A size of 0 appends nothing.
     void createKLVFiller(std::uint64_t size, unsigned int klLength, DataIO::Chain& out) const;
 
 private:

@@ -32,6 +32,12 @@ public:
         std::optional<Place> fill;
         /// -1 marks a reordered element. A value above 0 is the number of the element's PosTable value.
         int posTableIndex = 0;
+
+        /// Returns the distance from the element's key to that of its fill item, if the delta entries fix it.
+        std::optional<std::uint64_t> fixedFillDelta() const
+        {
+            return fill && !fill->startsSlice ? std::optional(fill->delta - place.delta) : std::nullopt;
+        }
     };
 
     PackageLayout(IndexSegmentInfo const& info, MXFIO::IndexTableSegmentType type);

@@ -66,6 +66,8 @@ TEST(Index, LeadsToEveryElement)
     };
     Element const elements[] = {
         {"constant", {.unitCount = 6, .sizes = {700}, .constant = true}, false},
+        {"constant but for the last unit", {.unitCount = 6, .sizes = {700, 700, 700, 700, 700, 50}, .constant = true},
+            false},
         {"variable", {.unitCount = 6, .sizes = {900, 300, 492}}, false},
         {"unbounded but padded", {.unitCount = 6, .sizes = {900, 300}}, true},
         {"padded", {.unitCount = 6, .sizes = {600, 598}, .bound = 600}, true},

@@ -135,7 +135,7 @@ void Worker_impl::closeClip()
 void Worker_impl::alignClip(DataIO::Chain& out) const
 {
     std::uint64_t const fill = Utils::alignBytes(kagSize(), CLIP_KL_LENGTH + valueLength_, CLIP_KL_LENGTH);
-    if (fill != 0 && !lengthIsKnown())
+    if (!lengthIsKnown())
         elementWriter().createKLVFiller(fill, CLIP_KL_LENGTH, out);
 }
 
