@@ -39,6 +39,9 @@ void describeLayout(IndexTableSegment& segment, PackageLayout const& layout)
     if (layout.posTableCount() != 0)
         segment.posTableCount(Types::UInt8(static_cast<std::uint8_t>(layout.posTableCount())));
     for (PackageLayout::Element const& element : layout.elements()) {
+        // A segment without index entries has no slice offsets, so it cannot lead past an element of variable size.
+        if (element.place.slice > layout.sliceCount())
+            break;
         addDeltaEntry(segment, element.posTableIndex, element.place);
         if (element.fill)
             addDeltaEntry(segment, 0, *element.fill);

@@ -44,8 +44,8 @@ public:
 
     MXFIO::IndexTableSegmentType type() const { return type_; }
     std::vector<Element> const& elements() const { return elements_; }
-    /// Returns the number of slice offsets in an index entry, which is the number of the last slice.
-    unsigned int sliceCount() const { return next_.slice; }
+    /// Returns the number of slice offsets in an index entry, which is 0 for a type without index entries.
+    unsigned int sliceCount() const { return isVariableSize(type_) ? next_.slice : 0; }
     unsigned int posTableCount() const { return posTableCount_; }
     /// Returns the size of every content package, or 0 when it varies.
     std::uint64_t editUnitByteCount() const { return editUnitByteCount_; }

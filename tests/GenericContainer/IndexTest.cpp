@@ -121,6 +121,7 @@ TEST(Index, TakesTheSimplestForm)
         {"two with their fill", {constant, constant}, SEGMENT_AUTOMATIC_EXTENDED, SEGMENT_CBE_EXTENDED, 3072, 4},
         {"a variable one", {{}, constant}, SEGMENT_AUTOMATIC, SEGMENT_VBE, 0, 2},
         {"padded long-GOP pictures", {{.bound = 1000, .pictures = "IPB"}}, SEGMENT_AUTOMATIC, SEGMENT_VBE, 1536, 1},
+        {"no entries on request", {{}, constant}, SEGMENT_CBE, SEGMENT_CBE, 0, 1},
         {"entries on request", {constant}, SEGMENT_VBE, SEGMENT_VBE, 1536, 1},
     };
     for (Case const& c : cases) {

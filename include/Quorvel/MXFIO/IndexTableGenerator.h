@@ -20,7 +20,8 @@ enum IndexTableGeneration : std::uint32_t {
 };
 
 /// The form of the index table segments of an essence container. CBE stands for a constant and VBE for a variable
-/// number of bytes per edit unit. The extended forms index the fill items too.
+/// number of bytes per edit unit. The extended forms index the fill items too. A CBE form that is forced on edit units
+/// of varying size has an EditUnitByteCount of 0, and so helps no reader to seek.
 enum IndexTableSegmentType : std::uint32_t {
     /// One segment has an EditUnitByteCount and nothing else.
     SEGMENT_CBE_SINGLE_ELEMENT = 0,
