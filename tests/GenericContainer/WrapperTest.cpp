@@ -47,6 +47,29 @@ TEST(Wrapper, CountsUnitsThatLastSeveralEditUnits)
     EXPECT_THAT(variable.entries(&IndexEntry::streamOffset), ElementsAre(0, 1000, 1000, 2000));
 }
 
+TEST(Wrapper, IndexesConstantUnitsThatAreNotItsEditUnits)
+{
+    struct Case {
+        char const* what;
+        Rational<int> rate;
+        Rational<long long> offset;
+        std::vector<int> streamOffsets;
+    };
+    Case const cases[] = {
+        {"twice the rate", 50, 0, {0, 2000, 4000}},
+        {"1152 samples at 48 kHz", {125, 3}, 0, {0, 1000, 3000}},
+        {"a start one edit unit late", 25, {1, 25}, {0, 0, 1000, 2000, 3000, 4000}},
+    };
+    for (Case const& c : cases) {
+        SCOPED_TRACE(c.what);
+        Wrapper wrapper(Tests::newHeaderMetadata(), LABEL(), 25, nullptr, 0);
+        wrapper.addAnalyzer(scripted({.unitCount = 5, .constant = true, .rate = c.rate}), c.offset, false);
+        Written const written(wrapper.commit());
+        EXPECT_EQ(written.segments.at(0)->editUnitByteCount()->value(), 0U);
+        EXPECT_EQ(written.entries(&IndexEntry::streamOffset), c.streamOffsets);
+    }
+}
+
 TEST(Wrapper, WritesOneClipAfterTheOther)
 {
     std::vector<Script> const scripts{

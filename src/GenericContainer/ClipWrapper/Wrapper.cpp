@@ -75,7 +75,9 @@ void Wrapper::Impl::setupAnalyzer(PreAnalyzerEntry const& added)
                                    isMultiplex ? std::uint8_t{0} : added.elementNumber});
 
     AnalyzerEntry entry{.analyzer = added.analyzer, .key = key, .temporalOffset = added.temporalOffset};
-    if (!isMultiplex && analyzer.isCBE())
+    // The index counts edit units of the container, which have the analyzer's size only if they are the analyzer's.
+    bool const hasOwnRate = analyzer.editRate() != 0 && analyzer.editRate() != data_.rate;
+    if (!isMultiplex && analyzer.isCBE() && !hasOwnRate && added.temporalOffset == 0)
         entry.entryByteCount = static_cast<unsigned int>(std::max(analyzer.boundedEditUnitSize(), 0));
     data_.extendedTable |= entry.entryByteCount == 0;
     appendElement(std::move(entry), false);
