@@ -66,9 +66,10 @@ BaseWorkerImpl::BaseWorkerImpl(ContainerData data, IndexSegmentInfo::ContentWrap
 {
     states_.reserve(data_.elements.size());
     for (AnalyzerEntry const& entry : data_.elements) {
+        // Every package has a system item, also when its analyzer does not keep the precharge that it is told.
         if (entry.isWholeKLV)
             entry.analyzer->setPreChargeDuration(precharge_);
-        auto const delay = widened(precharge_) - widened(entry.analyzer->getPreChargeDuration());
+        auto const delay = entry.isWholeKLV ? 0 : widened(precharge_) - widened(entry.analyzer->getPreChargeDuration());
         states_.emplace_back(entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate));
     }
     shortestElementHasEnded_ = allAnalyzersDone() || std::any_of(states_.begin(), states_.end(),

@@ -2,6 +2,7 @@
 
 #include <Quorvel/GenericContainer/NullEssenceProvider.h>
 #include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/GenericContainer/SystemGenerator.h>
 
 #include <limits>
 #include <utility>
@@ -21,6 +22,7 @@ constexpr TrackState::Time JUST_BEHIND_END = PACKAGE_END + TOLERANCE;
 TrackState::TrackState(AnalyzerEntry const& entry, Templates::Rational<int> const& packageRate, long long origin)
     : entry_(entry),
       nullEssence_(dynamic_cast<NullEssenceProvider*>(entry.analyzer.get())),
+      isGenerated_(dynamic_cast<SystemGenerator*>(entry.analyzer.get()) != nullptr),
       packageRate_(packageRate),
       origin_(origin),
       fillersToCome_(origin),

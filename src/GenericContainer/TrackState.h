@@ -23,8 +23,9 @@ public:
     long long origin() const { return origin_; }
     /// Returns the number of the first content package that had none of the essence, once there has been one.
     std::optional<long long> endPackage() const { return endPackage_; }
-    /// Tells whether all edit units have been taken.
-    bool doneReading() const { return endPackage_ || (!readAhead_.valid && entry_.analyzer->done()); }
+    /// Tells whether all edit units have been taken. That is never so for a system generator, which makes an item
+    /// whenever it is asked, and whose `done` only says that the host has queued nothing so far.
+    bool doneReading() const { return endPackage_ || (!readAhead_.valid && !isGenerated_ && entry_.analyzer->done()); }
 
     /// Joins the edit units that belong to the content package of that number into `unit()`.
     void startPackage(long long package);
@@ -56,6 +57,7 @@ private:
 
     AnalyzerEntry const& entry_;
     NullEssenceProvider* nullEssence_;
+    bool isGenerated_;
     Templates::Rational<int> packageRate_;
     long long origin_;
     long long fillersToCome_;

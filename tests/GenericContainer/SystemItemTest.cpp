@@ -173,5 +173,16 @@ TEST(SystemScheme1Generator, RunsAsLongAsTheEssenceWithTheHostsProvider)
     EXPECT_EQ(written.duration(TIMECODE_TRACK_ID), 5);
 }
 
+TEST(SystemScheme1Generator, IsInEveryPackageWithoutQueuedTimecodesAndInThePrecharge)
+{
+    TestMux mux;
+    mux.addAnalyzer(scripted({.unitCount = 3}), false, {-1, 25}, true);
+    mux.addAnalyzer(SharedPtr<EssenceAnalyzer>(new SystemScheme1Generator(START, nullptr)), false, 0, false);
+    Written const written(mux.commit());
+
+    EXPECT_THAT(written.lengthsOf(0x14), ElementsAre(20, 20, 20));
+    EXPECT_THAT(written.lengthsOf(0x15), ElementsAre(1000, 1000, 1000));
+}
+
 } // namespace
 } // namespace Quorvel::GenericContainer

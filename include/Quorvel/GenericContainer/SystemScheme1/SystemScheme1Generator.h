@@ -18,7 +18,7 @@ public:
     SystemScheme1Generator(Templates::SharedPtr<TimeCodeProvider> timeCodeProvider,
         Templates::SharedPtr<SystemItemMetadataProvider> metadataProvider);
     /// Each element gets only the timecodes that `frameCount` has queued, which count up from `start`. While none are
-    /// queued the generator is done, and that ends a container unless it multiplexes all essence.
+    /// queued the generator is done, but a container goes on with its essence, and gets elements without timecodes.
     SystemScheme1Generator(Utils::TimeCode start, Templates::SharedPtr<SystemItemMetadataProvider> metadataProvider);
 
     /// Queues that many more timecodes for the next element. Throws InvalidValue when it would have more than 1144.
