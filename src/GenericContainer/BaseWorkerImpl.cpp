@@ -82,10 +82,14 @@ void BaseWorkerImpl::prepareHeaderMetadata()
 {
     PackageTimes const times(data_, states_);
     long long const duration = times.updateDurationsOfSequencesAndSourceClips();
-    if (EssenceAnalyzer* const source = data_.timecodeSource) {
-        source->preload();
-        bool const isClip = wrapKind_ == IndexSegmentInfo::CLIP_WRAPPING;
-        timecodeHandler_.setupTimecodeTrack(source->currentTimeCode(), isClip ? -1 : duration);
+    bool const isClip = wrapKind_ == IndexSegmentInfo::CLIP_WRAPPING;
+    for (TrackState const& state : states_) {
+        EssenceAnalyzer& analyzer = *state.entry().analyzer;
+        if (&analyzer != data_.timecodeSource)
+            continue;
+        analyzer.preload();
+        timecodeHandler_.setupTimecodeTrack(analyzer.currentTimeCode(), state.origin(), isClip ? -1 : duration);
+        break;
     }
     times.updateTrackOrigins(precharge_);
 }

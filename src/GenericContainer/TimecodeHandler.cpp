@@ -38,6 +38,19 @@ bool startsBehindPrecharge()
            ConfigurationSingleton::PrechargeHandlingMode::ADD_PRECHARGE;
 }
 
+/// Returns the timecode that many frames earlier. Before midnight its count is that of the day before, and not
+/// negative.
+TimeCode countedBack(TimeCode const& timecode, long long frames)
+{
+    if (!timecode.isDefined() || frames == 0)
+        return timecode;
+    TimeCode const earlier = timecode - frames;
+    if (earlier.toFrameCounter() >= 0)
+        return earlier;
+    return {earlier.frameRate(), earlier.hours(), earlier.minutes(), earlier.seconds(), earlier.frames(),
+        earlier.dropFrame(), earlier.fieldPhase()};
+}
+
 } // namespace
 
 TimecodeHandler::TimecodeHandler(ContainerData const& data, Rational<int> const& precharge)
@@ -47,14 +60,14 @@ TimecodeHandler::TimecodeHandler(ContainerData const& data, Rational<int> const&
 {
 }
 
-void TimecodeHandler::setupTimecodeTrack(TimeCode const& start, long long duration)
+void TimecodeHandler::setupTimecodeTrack(TimeCode const& timecode, long long package, long long duration)
 {
     TimecodeInfo const& settings = data_.timecode;
     int const frameRate = roundedToNearest(data_.rate);
     if (!settings.generateTrack || !data_.metadata || frameRate > std::numeric_limits<unsigned char>::max())
         return;
-    componentStart_ = start;
-    if (settings.defaultStart && frameRate > 0 && (settings.defaultStart->overridesEssence || !start.isDefined())) {
+    componentStart_ = countedBack(timecode, package);
+    if (settings.defaultStart && frameRate > 0 && (settings.defaultStart->overridesEssence || !timecode.isDefined())) {
         componentStart_ = defaultTimecode(static_cast<unsigned char>(frameRate));
         followsEssence_ &= !settings.defaultStart->overridesEssence;
     }
@@ -92,17 +105,18 @@ void TimecodeHandler::checkTimeCode(EditUnit const& unit)
     if (constant_)
         return;
     if (!sequence_)
-        setupTimecodeTrack(unit.timecode, -1);
+        setupTimecodeTrack(unit.timecode, elapsedPackages(), -1);
     else if (followsEssence_ && unit.timecode.isDefined())
         followJump(unit.timecode);
-    if (sequence_)
-        elapsedSeconds_ = elapsedSeconds_ + widened(unit.duration);
+    elapsedSeconds_ = elapsedSeconds_ + widened(unit.duration);
 }
+
+long long TimecodeHandler::elapsedPackages() const { return ceiling(elapsedSeconds_ * widened(data_.rate)); }
 
 void TimecodeHandler::followJump(TimeCode const& timecode)
 {
     // The prediction is rounded up, so it may be one frame ahead of a timecode that runs evenly.
-    TimeCode const predicted = componentStart_ + ceiling(elapsedSeconds_ * widened(data_.rate));
+    TimeCode const predicted = componentStart_ + elapsedPackages();
     long long const lead = predicted.toFrameCounter() - timecode.toFrameCounter();
     if (lead == 0 || lead == 1)
         return;

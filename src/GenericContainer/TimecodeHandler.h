@@ -16,8 +16,10 @@ public:
     /// The container data must outlive the handler. The precharge is in seconds.
     TimecodeHandler(ContainerData const& data, Templates::Rational<int> const& precharge);
 
-    /// Makes the track, with a duration in content packages or -1, if `start` is defined or there is a default.
-    void setupTimecodeTrack(Utils::TimeCode const& start, long long duration);
+    /// Makes the track, with a duration in content packages or -1, if `timecode` is defined or there is a default.
+    /// That timecode belongs to the content package of the given number, so the track starts that many frames before
+    /// it.
+    void setupTimecodeTrack(Utils::TimeCode const& timecode, long long package, long long duration);
     /// Follows the timecode source through one content package.
     void checkTimeCode(EditUnit const& unit);
     /// Tells whether the timecode stands still, or jumps too often to be followed. The durations then stay unknown.
@@ -27,6 +29,7 @@ public:
 
 private:
     Utils::TimeCode defaultTimecode(unsigned char frameRate) const;
+    long long elapsedPackages() const;
     void followJump(Utils::TimeCode const& timecode);
     void addComponent(Utils::TimeCode const& start, long long duration);
     void updateTimecodeComponent();

@@ -243,6 +243,13 @@ TEST(TimecodeTrack, FollowsTheEssence)
         {"a steady one", {10, 11, 12, 13}, nothing, "10+4"},
         {"a jump", {10, 11, 50, 51, 52}, nothing, "10+2 50+3"},
         {"units without one", {10, -1, -1, 13}, nothing, "10+4"},
+        {"one that comes late", {-1, -1, 12, 13}, nothing, "10+4"},
+        {"one that comes just after midnight", {-1, -1, 0, 1}, nothing, "2159998+4"},
+        {"essence that starts behind the precharge of another", {10, 11},
+            [](Mux& mux) {
+                mux.addAnalyzer(scripted({.unitCount = 4}), false, {-2, 25}, true);
+            },
+            "10+4"},
         {"a constant one", {10, 10, 10, 10}, nothing, "10+-1"},
         {"a suppressed jump", {10, 50}, [](Mux& mux) { mux.suppressTimecodeDiscontinuities(true); }, "10+2"},
         {"no track wanted", {10, 11}, [](Mux& mux) { mux.generateTimecodeTrack(false); }, ""},

@@ -50,6 +50,7 @@ public:
     bool isCBE() const override { return script_.constant; }
     int boundedEditUnitSize() const override { return script_.constant ? int(script_.sizes[0]) : script_.bound; }
     bool containsTemporalDependencies() const override { return !script_.pictures.empty(); }
+    Utils::TimeCode currentTimeCode() const override { return cachedEditUnit().timecode; }
 
 private:
     template <typename List>
