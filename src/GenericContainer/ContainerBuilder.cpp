@@ -45,8 +45,7 @@ constexpr KindFacts KINDS[] = {
         "Trying to add more PictureAnalyzers than allowed"},
     {MATERIAL_SOUND, MATERIAL_SOUNDS, "sound_.size () <= MAXIMUM_ITEM_COUNT",
         "Trying to add more than SoundAnalyzers than allowed"},
-    {MATERIAL_DATA, MATERIAL_DATA_ITEMS, "data_.size () <= MAXIMUM_ITEM_COUNT",
-        "Trying to add more DataAnalyzers than allowed"},
+    {MATERIAL_DATA, MATERIAL_DATA_ITEMS, "data_.size () <= MAXIMUM_ITEM_COUNT", ""},
 };
 
 ContentStorage& contentStorageOf(Metadata::PartitionMetadata const& metadata)
@@ -112,7 +111,7 @@ ContainerBuilder::PreAnalyzerEntry ContainerBuilder::admit(Templates::SharedPtr<
     skipUsedTrackIDs();
     usedTrackIDs_.insert(nextTrackID_);
     QUORVEL_ENFORCE(IndexOutOfBounds, items_[kind].size() <= MAXIMUM_ITEM_COUNT, KINDS[kind].roomExpression,
-        KINDS[kind].roomMessage);
+        kind == Kind::Data ? tooManyDataMessage() : KINDS[kind].roomMessage);
     if (elementNumber >= AUTOMATIC_ELEMENT_NUMBER)
         elementNumber = static_cast<unsigned char>(items_[kind].size());
     return {std::move(analyzer), kind, temporalOffset, nextTrackID_, elementNumber};

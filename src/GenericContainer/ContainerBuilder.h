@@ -19,6 +19,8 @@ public:
     static constexpr unsigned char AUTOMATIC_ELEMENT_NUMBER = 128;
     static constexpr unsigned int DEFAULT_FIRST_TRACK_ID = 256;
 
+    virtual ~ContainerBuilder() = default;
+
     void kagSize(unsigned int size);
     bool nextBaseTrackID(unsigned int trackID);
     unsigned int nextBaseTrackID() const { return nextTrackID_; }
@@ -71,6 +73,8 @@ protected:
     ContainerData data_;
 
 private:
+    /// Returns the message for the 129th data analyzer, which the two builders word differently.
+    virtual char const* tooManyDataMessage() const = 0;
     Templates::Rational<long long> takePrecharge(
         EssenceAnalyzer& analyzer, Templates::Rational<long long> const& offset) const;
     void createSourcePackage(Types::UMID32 const& packageUID);

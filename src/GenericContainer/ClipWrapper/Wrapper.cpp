@@ -37,6 +37,7 @@ public:
     ClipSettings settings;
 
 private:
+    char const* tooManyDataMessage() const override { return "Trying to add more DataAnalyzers than allowed"; }
     void setupAnalyzer(PreAnalyzerEntry const& added);
 };
 

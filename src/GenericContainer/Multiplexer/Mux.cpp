@@ -38,6 +38,7 @@ public:
     bool useInputOrder = false;
 
 private:
+    char const* tooManyDataMessage() const override { return "Trying to add more than DataAnalyzers than allowed"; }
     unsigned char automaticDataElementNumber(EssenceAnalyzer const& analyzer);
     unsigned char commonBERSize(Kind kind) const;
     unsigned int alignedLimit(long long limit, unsigned char berSize) const;
