@@ -53,6 +53,7 @@ void Seeker::walkFirstPackage(Partition& partition, std::uint32_t maximumToSkip,
             if (!KLV::isFillItem(header->key) && !registerElement(key2TrackNumber(header->key), walk))
                 return;
             walk.byteCount = Templates::saturatingSum(walk.byteCount, header->klvLength());
+            walk.packageOffset = Templates::saturatingSum(walk.packageOffset, header->klvLength());
             reader_.klvReader().skipValue(*header);
         }
     } catch (Exceptions::NotEnoughData const&) {
@@ -63,9 +64,13 @@ void Seeker::walkFirstPackage(Partition& partition, std::uint32_t maximumToSkip,
 // Returns false when the element opens the next content package.
 bool Seeker::registerElement(std::uint32_t trackNumber, PackageWalk& walk)
 {
-    Element const element = nextElement(trackNumber, walk);
     if (trackNumberExists(trackNumber) || elements_.size() == MAX_ELEMENTS)
         return false;
+    bool const continuesSystemItem = systemElement_ && itemTypeOf(trackNumber) == CP_SYSTEM_ITEM;
+    if (continuesSystemItem && offsetInFirstPackage(walk.deltaIndex) > walk.packageOffset)
+        return true;
+    passDeltaEntryOfFill(walk);
+    Element const element = nextElement(trackNumber, walk);
     bool const hasDeltaEntries = deltaEntryArray_ && deltaEntryArray_->size() > 0;
     if (hasDeltaEntries && walk.byteCount != element.deltaEntry.elementDelta())
         return true; // The packet lies between two elements.
@@ -80,27 +85,53 @@ bool Seeker::registerElement(std::uint32_t trackNumber, PackageWalk& walk)
             systemElement_ = static_cast<std::uint32_t>(elements_.size());
     }
     elements_.push_back(element);
+    ++walk.deltaIndex;
     return true;
+}
+
+// Returns where a delta entry leads to, counted from the start of the first content package, if the index tells.
+std::optional<std::uint64_t> Seeker::offsetInFirstPackage(std::uint32_t deltaIndex) const
+{
+    if (!deltaEntryArray_ || deltaIndex >= deltaEntryArray_->size())
+        return std::nullopt;
+    IndexTables::DeltaEntry const& delta = deltaEntryArray_->at(deltaIndex);
+    if (delta.slice() == 0)
+        return delta.elementDelta();
+    IndexTables::IndexEntry const* const entry = indexEntryOf(0);
+    if (!entry || entry->sliceOffsetCount() < delta.slice())
+        return std::nullopt;
+    return std::uint64_t{entry->sliceOffset(delta.slice() - 1)} + delta.elementDelta();
+}
+
+// An index may give the fill item behind an element a delta entry too, even where that fill is empty. Nothing marks
+// such an entry, but it is the one after it that leads to the next element.
+void Seeker::passDeltaEntryOfFill(PackageWalk& walk) const
+{
+    if (elements_.empty() || offsetInFirstPackage(walk.deltaIndex + 1) != walk.packageOffset)
+        return;
+    IndexTables::DeltaEntry const& entry = deltaEntryArray_->at(++walk.deltaIndex);
+    walk.slice = entry.slice();
+    walk.byteCount = entry.elementDelta();
 }
 
 // Gives the packet the next delta entry of the index, or one that is made up when there is none.
 Seeker::Element Seeker::nextElement(std::uint32_t trackNumber, PackageWalk& walk)
 {
     auto const position = static_cast<std::uint32_t>(elements_.size());
-    if (!deltaEntryArray_ || position >= deltaEntryArray_->size()) {
+    if (!deltaEntryArray_ || walk.deltaIndex >= deltaEntryArray_->size()) {
         IndexTables::DeltaEntry const madeUp(
             static_cast<signed char>(position), walk.slice, static_cast<std::uint32_t>(walk.byteCount));
-        return {withoutElementCount(trackNumber), madeUp, false};
+        return {withoutElementCount(trackNumber), madeUp, std::nullopt};
     }
 
-    IndexTables::DeltaEntry const& entry = deltaEntryArray_->at(position);
+    IndexTables::DeltaEntry const& entry = deltaEntryArray_->at(walk.deltaIndex);
     if (entry.slice() != walk.slice) {
         walk.byteCount = 0;
         ++walk.slice;
     }
     if (entry.elementDelta() < walk.byteCount)
         deltaEntryArray_ = nullptr; // The delta entries do not describe this package.
-    return {withoutElementCount(trackNumber), entry, true};
+    return {withoutElementCount(trackNumber), entry, walk.deltaIndex};
 }
 
 void Seeker::checkFirstPackageSize(Partition const& partition, PackageWalk const& walk, bool customWrapped)

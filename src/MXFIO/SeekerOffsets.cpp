@@ -96,7 +96,7 @@ bool Seeker::byteOffsetForElement(long long editUnit, std::uint32_t trackNumber,
         --*position;
 
     Element const& element = elements_[*position];
-    IndexTables::IndexEntry const* const entry = element.isIndexed ? indexEntryOf(editUnit) : nullptr;
+    IndexTables::IndexEntry const* const entry = element.deltaIndex ? indexEntryOf(editUnit) : nullptr;
     std::uint8_t const slice = element.deltaEntry.slice();
     if (!entry || entry->sliceOffsetCount() < slice)
         return false;
@@ -112,12 +112,13 @@ std::uint32_t Seeker::maximumEditUnitSize(std::uint32_t trackNumber, long long e
         return 0;
 
     std::uint32_t const unitSize = editUnitByteCountOf(*first);
-    if (!deltaEntryArray_ || *position >= deltaEntryArray_->size())
+    std::optional<std::uint32_t> const index = elements_[*position].deltaIndex;
+    if (!deltaEntryArray_ || !index)
         return unitSize;
-    IndexTables::DeltaEntry const& own = deltaEntryArray_->at(*position);
-    bool const isLast = *position + 1 == deltaEntryArray_->size();
+    IndexTables::DeltaEntry const& own = deltaEntryArray_->at(*index);
+    bool const isLast = *index + 1 == deltaEntryArray_->size();
     IndexTables::DeltaEntry const next =
-        isLast ? IndexTables::DeltaEntry(0, own.slice(), unitSize) : deltaEntryArray_->at(*position + 1);
+        isLast ? IndexTables::DeltaEntry(0, own.slice(), unitSize) : deltaEntryArray_->at(*index + 1);
     bool const isBounded = next.slice() == own.slice() && own.elementDelta() < next.elementDelta();
     return isBounded ? next.elementDelta() - own.elementDelta() : unitSize;
 }

@@ -113,14 +113,16 @@ private:
     struct Element {
         std::uint32_t trackNumber; // The element count is cleared.
         IndexTables::DeltaEntry deltaEntry;
-        bool isIndexed; // The delta entry comes from the index, and is not made up from the first package.
+        std::optional<std::uint32_t> deltaIndex; // There is none for an entry that is made up from the first package.
         std::optional<bool> posTableIsInSeconds = std::nullopt;
     };
 
     /// This is how far the walk through the first content package has come.
     struct PackageWalk {
+        std::uint32_t deltaIndex = 0; // This delta entry is the next one.
         std::uint8_t slice = 0;
         std::uint64_t byteCount = 0; // It starts again with each slice.
+        std::uint64_t packageOffset = 0;
         std::uint64_t firstKLSize = 0;
         bool isCutShort = false; // The data end before the package has its constant size.
     };
@@ -158,6 +160,8 @@ private:
     void fillTrackNumberOfClip(Partition& partition, std::uint32_t maximumToSkip);
     void walkFirstPackage(Partition& partition, std::uint32_t maximumToSkip, PackageWalk& walk);
     bool registerElement(std::uint32_t trackNumber, PackageWalk& walk);
+    std::optional<std::uint64_t> offsetInFirstPackage(std::uint32_t deltaIndex) const;
+    void passDeltaEntryOfFill(PackageWalk& walk) const;
     Element nextElement(std::uint32_t trackNumber, PackageWalk& walk);
     void checkFirstPackageSize(Partition const& partition, PackageWalk const& walk, bool customWrapped);
 
