@@ -73,7 +73,8 @@ Analyzer vc3(Stream const& stream, Options const& options)
     return analyzer;
 }
 
-/// The stream does not state its depth. The 4:2:2 profiles have 10 bits, and the 4:4:4 profiles up to 12.
+/// The stream does not state its depth. The 4:2:2 profiles have 10 bits, and the 4:4:4 profiles up to 12. Validation is
+/// off, because ffmpeg writes 4:4:4 with bitstream_version 0, and colour codes that SMPTE RDD 36 reserves.
 Analyzer proRes(Stream const& stream, Options const& options)
 {
     constexpr int CHROMA_FORMAT_BYTE = 20;
@@ -85,6 +86,7 @@ Analyzer proRes(Stream const& stream, Options const& options)
 
     auto analyzer = make<ProRes::ProResEssenceAnalyzer>(Stream(reader), depth);
     analyzer->wrappingScheme(wrappingScheme(options));
+    analyzer->validate(false);
     return analyzer;
 }
 

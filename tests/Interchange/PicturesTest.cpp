@@ -44,14 +44,19 @@ TEST_F(WrappedPictures, ProResWithoutARateComesBackAsItWas)
         StartsWith("Standard,yuv422p10le,25/1,2"));
 }
 
-TEST_F(WrappedPictures, ProResWithAlphaIsDecoded)
+TEST_F(WrappedPictures, ProResIsTakenAsFfmpegWritesIt)
 {
-    constexpr std::size_t BITSTREAM_VERSION = 11;
-    std::string frame = encoded(
-        "-f lavfi -i testsrc2=s=48x32 -frames:v 1 -c:v prores_ks -profile:v 4 -pix_fmt yuva444p10le -f rawvideo");
-    frame[BITSTREAM_VERSION] = 1; // ffmpeg writes 0, with which the standard allows no alpha.
-    wrap(frame, L".prores");
-    EXPECT_THAT(ffprobe("-show_entries stream=profile,pix_fmt", file_), StartsWith("4444,yuva444p12le"));
+    std::pair<std::string, char const*> const rows[] = {
+        {"-c:v prores_ks -profile:v 4 -pix_fmt yuva444p10le", "4444,yuva444p12le"},
+        {"-c:v prores_aw -profile:v 4 -pix_fmt yuv444p10le", "4444,yuv444p12le"},
+        {"-c:v prores_ks -profile:v 3 -pix_fmt yuv422p10le -vf setparams=color_trc=smpte170m", "HQ,yuv422p10le"},
+    };
+    for (auto const& [options, expected] : rows) {
+        std::string const stream = encoded("-f lavfi -i testsrc2=s=48x32 -frames:v 2 " + options + " -f rawvideo");
+        wrap(stream, L".prores");
+        EXPECT_TRUE(unwrapped() == stream) << options;
+        EXPECT_THAT(ffprobe("-show_entries stream=profile,pix_fmt", file_), StartsWith(expected));
+    }
 }
 
 TEST_F(WrappedPictures, ACESIsDecodedWhenFfmpegIsToldTheCodec)
