@@ -113,12 +113,21 @@ TEST(JPEG2000, ThrowsForDamageThatWouldLoseFrames)
 TEST(JPEG2000, EndsQuietlyAtTrailingBytesAndSkipsWhatItMay)
 {
     std::string const good = codestream();
-    for (std::string const& end : {"trailing bytes"s, marker(SOC), good.substr(0, 51), good.substr(0, good.size() - 3)})
-        EXPECT_EQ(analyse(good + end).essence(), good);
+    for (std::string const end : {"1", "12", "trailing bytes"})
+        EXPECT_EQ(analyse(good + end).essence(), good) << end;
 
     Analysis const padded = analyse(good + "\xFF\xFF\xFF" + good, {.maximumToSkip = 3});
     EXPECT_EQ(padded.essence(), good + good);
     EXPECT_EQ(padded.units.at(1).skippedByteCount, 3u);
+}
+
+TEST(JPEG2000, HandsOutNoCodestreamThatIsCutShort)
+{
+    std::string const whole = codestream({}, tilePart("first") + sot(0) + marker(SOD) + "second");
+    for (std::size_t size = 0; size < whole.size(); ++size) {
+        EXPECT_EQ(analyse(whole + whole.substr(0, size)).essence(), whole) << size;
+        EXPECT_FALSE(analyse(whole.substr(0, size)).preloaded) << size;
+    }
 }
 
 TEST(JPEG2000, CountsAndTimesFieldsByTheWrappingScheme)

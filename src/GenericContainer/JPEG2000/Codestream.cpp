@@ -22,6 +22,25 @@ constexpr std::uint64_t LONGEST_STRETCH_WITHOUT_FF = 16 << 20;
 
 bool hasFF(DataIO::Slice const* slice) { return std::memchr(slice->data(), 0xFF, slice->size()) != nullptr; }
 
+bool endsWithEOC(DataIO::Chain const& bytes)
+{
+    if (bytes.size() < MARKER_SIZE)
+        return false;
+    auto const last = bytes.makeSlice(bytes.size() - MARKER_SIZE, MARKER_SIZE);
+    return last->data()[0] == 0xFF && last->data()[1] == EOC;
+}
+
+/// A finder needs four bytes, so that it passes over an EOC marker in the last three of the stream. This function looks
+/// for one at the end of `bytes`, and drops the byte that may trail it. Throws NotEnoughData when there is none.
+void endAtLastEOC(DataIO::Chain& bytes)
+{
+    DataIO::Chain trailing;
+    if (!endsWithEOC(bytes))
+        bytes.chopEnd(1, trailing);
+    if (!endsWithEOC(bytes))
+        QUORVEL_THROW(NotEnoughData, "The stream ends inside a JPEG 2000 codestream.");
+}
+
 /// Reads tile data up to and with the EOC marker. The packet number in an SOP marker segment may look like that marker.
 bool readToEndOfCodestream(DataIO::SliceReader& reader, DataIO::Chain& bytes)
 {
@@ -39,7 +58,8 @@ bool readToEndOfCodestream(DataIO::SliceReader& reader, DataIO::Chain& bytes)
             if (marker == syncWordOf(EOC))
                 return true;
         } else if (!reader.hasData()) {
-            return true; // The finder needs four bytes, so it has passed over an EOC that ends the stream.
+            endAtLastEOC(bytes);
+            return true;
         } else if (!isCodedData) {
             return false;
         }
@@ -60,11 +80,8 @@ bool readCodestream(DataIO::SliceReader& reader, Info& info, DataIO::Chain& byte
     readHeader(info.sot, info.siz, info.cod, info.qcd, info.crg, state, error, anyMarker, bytes, &reader, flags,
         previousSiz, previousCrg, false);
 
-    bool const hasTilePart = info.sot.marker != 0;
-    if (!error && !hasTilePart && !reader.hasData())
-        QUORVEL_THROW(NotEnoughData, "The stream ends inside the main header of a JPEG 2000 codestream.");
     bool const hasSiz = info.siz.marker != 0;
-    return !error && hasSiz && readToEndOfCodestream(reader, bytes);
+    return !error && readToEndOfCodestream(reader, bytes) && hasSiz;
 }
 
 } // namespace Quorvel::GenericContainer::JPEG2000

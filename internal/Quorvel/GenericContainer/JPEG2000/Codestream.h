@@ -21,8 +21,8 @@ struct Info {
 };
 
 /// Appends to `bytes` the codestream on whose SOC marker the reader stands, and fills a new `info`. Only the data of a
-/// tile-part without a length are looked at; the end of the stream ends them as EOC does. Returns false for a damaged
-/// codestream, and throws as Essence::JPEG2000::readHeader does.
+/// tile-part without a length are looked at. Returns false for a damaged codestream. Throws NotEnoughData when the
+/// stream ends before the EOC marker, and otherwise as Essence::JPEG2000::readHeader does.
 bool readCodestream(DataIO::SliceReader& reader, Info& info, DataIO::Chain& bytes);
 
 } // namespace Quorvel::GenericContainer::JPEG2000
