@@ -188,6 +188,13 @@ TEST(ACES, KeepsFillerAndHandsOutNoFrameThatIsCutShort)
     EXPECT_THAT(analyse(whole + whole.substr(0, 30)).unitSizes(), ElementsAre(whole.size()));
 }
 
+TEST(ACES, ThrowsForAnAttributeThatWouldSwallowTheLaterFrames)
+{
+    std::string const damaged = MAGIC + exrIntegers({2}) + "name\0type\0"s + exrIntegers({100'000});
+    EXPECT_THAT(failureOf([&] { analyse(frame() + damaged + frame()); }),
+        HasSubstr(L"InvalidFormat: The ACES stream is damaged at offset"));
+}
+
 TEST(ACES, TakesTheEditRateFromTheHostOrTheFirstFrame)
 {
     EXPECT_EQ(text(analyse(frame({{"captureRate", {}}}), 25).units[0].duration), "1/25");

@@ -76,11 +76,7 @@ private:
     {
         return finder_.find(maxSkip, result);
     }
-    std::unique_ptr<DataIO::Slice> readHeader() override
-    {
-        previous_ = std::exchange(current_, {});
-        return readFrameHeader(reader(), current_);
-    }
+    std::unique_ptr<DataIO::Slice> readHeader() override;
     bool decodeHeader(DataIO::Slice const&) override;
     void readBody(DataIO::Chain& body) override;
     bool validateBody(DataIO::Chain const& frame) override;
@@ -103,6 +99,19 @@ private:
     ACESImageInformation previous_;
     bool cutShort_ = false; // The stream has ended inside the pixel data of the current frame.
 };
+
+std::unique_ptr<DataIO::Slice> ACESEssenceAnalyzer::Impl::readHeader()
+{
+    previous_ = std::exchange(current_, {});
+    try {
+        return readFrameHeader(reader(), current_);
+    } catch (Exceptions::NotEnoughData const&) {
+        // Either the stream is cut, or the damaged size of an attribute reaches beyond its end.
+        if (state() != STATE_UNKNOWN)
+            enforceNoLaterFrame(reader(), finder_, L"ACES");
+        throw;
+    }
+}
 
 bool ACESEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const&)
 {
