@@ -232,6 +232,18 @@ TEST(DV, ThrowsForDamageThatWouldLosePictures)
     EXPECT_FALSE(analyse(changed(7 * 80, 0x20) + good).preloaded);
     EXPECT_EQ(analyse(changed(TF2, '\x80') + changed(APT, 0x02) + changed(7 * 80, 0x20), lenient).units.size(), 3u);
     EXPECT_EQ(analyse(good + "junk" + good, [](auto& dv) { dv.maximumToSkip(4); }).units.size(), 2u);
+    EXPECT_EQ(analyse(good + "junk", lenient).units.size(), 1u);
+    EXPECT_EQ(failureOf([&] { analyse(good + "junk" + good, lenient); }),
+        L"InvalidFormat: The DV stream is damaged at offset 144000, and more frames follow.");
+}
+
+TEST(DV, RefusesAChangeOfTheLineSystemInHighDefinition)
+{
+    std::string const at60Hz = encoded("-f lavfi -i color=s=960x720:r=60000/1001 -frames:v 1 -pix_fmt yuv422p -f dv");
+    EXPECT_THAT(failureOf([&] {
+        analyse(channelFrames(DV100_720P, {0, 1}) + at60Hz);
+    }),
+        HasSubstr(L"sequencesPerChannel information has changed. It was '12' and changed to '10' for frame 1."));
 }
 
 TEST(DV, IgnoresAPackThatHoldsNoTimecode)

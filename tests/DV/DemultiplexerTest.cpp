@@ -86,6 +86,21 @@ TEST(DVDemultiplexer, HasOneSourceForEachPairOfTheFormat)
     EXPECT_FALSE(unused->endOfStream());
 }
 
+TEST(DVDemultiplexer, FindsTheSoundOf720pInEveryOtherPicture)
+{
+    // Four channel frames numbered 0 to 3 are one picture at 1080i, and two at 720p.
+    std::string const stream = withInEveryChannelFrame(streamOf(DV100_1080I), STYPE, "\xF8");
+    Demultiplexer demultiplexer(inPieces(stream), 0);
+    demultiplexer.markAudioAsInvalid(false);
+    Source const pictures = demultiplexer.enablePictureSliceSource();
+    Source const sound = demultiplexer.enableAudioSliceSource(0);
+    std::string pcm;
+    while (!sound->endOfStream())
+        pcm += bytesOf(*sound->read(1));
+    EXPECT_TRUE(pcm == soundOf(DV100_1080I, 0));
+    EXPECT_TRUE(drained(pictures) == stream);
+}
+
 TEST(DVDemultiplexer, RefusesSoundThatIsNotTwoChannelsOf16Bits)
 {
     for (std::string const& pack : {"\x50\x10\x20\x20\x10"s, "\x50\x10\x00\x20\x11"s}) {

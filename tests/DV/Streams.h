@@ -14,6 +14,7 @@ inline constexpr std::size_t APT = 4;
 inline constexpr std::size_t TF1 = 5;
 inline constexpr std::size_t TF2 = 6;
 inline constexpr std::size_t TIMECODE_PACK = 110;
+inline constexpr std::size_t STYPE = 451;
 inline constexpr std::size_t DISP = 455;
 inline constexpr std::size_t IL = 456;
 inline constexpr std::size_t BINARY_GROUP_PACK = 468;

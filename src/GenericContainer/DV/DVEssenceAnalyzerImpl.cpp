@@ -169,6 +169,8 @@ bool DVEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::Sy
                                          Utils::hexadecimal(reader().absoluteOffset() - maxSkip) +
                                          L". Analyzer tried to search for (predefined) valid essence for 0x" +
                                          Utils::hexadecimal(maxSkip) + L" bytes.");
+    if (hasReadPicture_)
+        enforceNoLaterFrame(reader(), finder_, L"DV");
     return false;
 }
 

@@ -134,6 +134,10 @@ void DVMetadataCollector::validateInfo(DVInfo& info) const
     check("horizontalSubsampling", &Data::horizontalSubsampling);
     check("verticalSubsampling", &Data::verticalSubsampling);
     check("colorSiting", &Data::colorSiting);
+
+    // High-definition pictures at 50 and at 60 Hz have the same descriptor values, but differ in size and duration.
+    enforceUnchanged("info.getSequencesPerChannel () == referenceDVInfo_ -> getSequencesPerChannel ()",
+        "sequencesPerChannel", referenceDVInfo_->getSequencesPerChannel(), info.getSequencesPerChannel(), sampleIndex_);
 }
 
 } // namespace Quorvel::GenericContainer::DV

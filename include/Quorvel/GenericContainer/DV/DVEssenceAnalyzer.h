@@ -20,8 +20,8 @@ class DVSoundListener;
 /// does not reserve it, so that its track ID step must be at least 2.
 ///
 /// With validation, which is on by default, InvalidFormat is thrown for wrong block IDs after the first picture, for
-/// more than `maximumToSkip` bytes between two channel frames, and for a change of the raster or the sampling. Without
-/// it, the essence ends where no channel frame is found.
+/// more than `maximumToSkip` bytes in place of a channel frame, and for a change of the raster, the sampling or the
+/// line system. Without it, such bytes throw only when they stand between a picture and further channel frames.
 class DVEssenceAnalyzer : public AnalyzerFacade<CompoundAnalyzer> {
 public:
     enum Aspect_Ratio { ASPECT_16_9, ASPECT_4_3, ASPECT_FROM_STREAM };

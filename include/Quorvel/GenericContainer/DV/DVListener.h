@@ -4,7 +4,8 @@ namespace Quorvel::GenericContainer::DV {
 
 class DVInfo;
 
-/// What a DV analyzer tells of each edit unit, after it has brought the header metadata up to date.
+/// What a DV analyzer tells of each edit unit, after it has brought the header metadata up to date. A unit that
+/// `preload` or `done` has read ahead is told of only if the analyzer has been given header metadata.
 class DVListener {
 public:
     virtual ~DVListener() = default;

@@ -12,7 +12,7 @@ namespace Quorvel::GenericContainer::DV {
 /// sound, with a sound track and a sound descriptor too.
 class DVMetadataCollector : public MetadataBuilder, public DVListener {
 public:
-    /// With `validate`, a picture whose raster or sampling differs from that of the first throws InvalidFormat.
+    /// With `validate`, a picture whose raster, sampling or line system differs from the first's throws InvalidFormat.
     DVMetadataCollector(Setup const& setup, bool validate);
 
     void processEditUnit(DVInfo& info) override;
