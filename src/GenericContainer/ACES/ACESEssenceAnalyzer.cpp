@@ -21,8 +21,6 @@ using Templates::Rational;
 namespace {
 
 constexpr KLV::ValueLabel<"0d.0d.01.03.01.02.19.01.00"> ACES_VIDEOUNIVERSAL_LABEL_BUFFER;
-constexpr unsigned char FRAME_WRAPPING = 1;
-constexpr unsigned char CLIP_WRAPPING = 2;
 constexpr unsigned char FRAME_WRAPPED_ELEMENT = 0x12;
 constexpr unsigned char CLIP_WRAPPED_ELEMENT = 0x13;
 
@@ -53,13 +51,13 @@ public:
     Impl(EssenceAnalyzer& owner, Templates::SharedPtr<DataIO::SliceSource> source)
         : EssenceAnalyzer_impl(owner, std::move(source))
     {
-        wrappingScheme(FRAME_WRAPPING);
+        wrappingScheme(WrappingSchemes::FRAME);
         validate(true);
     }
 
     Types::UniversalLabel getUniversalLabel() const override
     {
-        return withBytes(ACES_VIDEOUNIVERSAL_LABEL_BUFFER(), 14, {wrappingScheme()});
+        return withBytes(ACES_VIDEOUNIVERSAL_LABEL_BUFFER(), WrappingSchemes::LABEL_BYTE, {wrappingScheme()});
     }
     bool isCBE() const override { return true; }
     int boundedEditUnitSize() const override { return hostBoundedSizeOr(0); }
@@ -191,14 +189,7 @@ unsigned char ACESEssenceAnalyzer::itemTypeIdentifier() const { return ItemType:
 
 unsigned char ACESEssenceAnalyzer::essenceElementType() const
 {
-    switch (impl().wrappingScheme()) {
-    case FRAME_WRAPPING:
-        return FRAME_WRAPPED_ELEMENT;
-    case CLIP_WRAPPING:
-        return CLIP_WRAPPED_ELEMENT;
-    default:
-        QUORVEL_THROW(InvalidValue, "Unknown wrapping kind for ACESEssenceAnalyzer.");
-    }
+    return elementTypeFor(impl().wrappingScheme(), FRAME_WRAPPED_ELEMENT, CLIP_WRAPPED_ELEMENT, L"ACESEssenceAnalyzer");
 }
 
 void ACESEssenceAnalyzer::wrappingScheme(unsigned char scheme) { impl().wrappingScheme(scheme); }

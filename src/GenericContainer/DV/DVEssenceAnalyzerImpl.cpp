@@ -15,8 +15,6 @@ using Templates::Rational;
 
 namespace {
 
-constexpr unsigned char FRAME_WRAPPING = 1;
-
 // The ID of the header block of DIF sequence 0, with its reserved bits set and in any channel.
 constexpr std::uint32_t FIRST_BLOCK_ID = 0x00000310;
 constexpr std::uint32_t FIRST_BLOCK_ID_MASK = 0x00FFF3F0;
@@ -35,7 +33,7 @@ DVEssenceAnalyzer::Impl::Impl(
       listener_(listener),
       finder_(reader(), FIRST_BLOCK_ID, FIRST_BLOCK_ID_MASK)
 {
-    Impl::wrappingScheme(FRAME_WRAPPING);
+    Impl::wrappingScheme(WrappingSchemes::FRAME);
     validate(true);
 }
 

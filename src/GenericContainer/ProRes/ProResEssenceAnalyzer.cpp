@@ -20,7 +20,6 @@ using Templates::Rational;
 namespace {
 
 constexpr KLV::ValueLabel<"0d.0d.01.03.01.02.1c.01.00"> ESSENCE_CONTAINER;
-constexpr unsigned char FRAME_WRAPPING = 1;
 constexpr unsigned char FRAME_WRAPPED_ELEMENT = 0x17;
 
 constexpr std::uint32_t FRAME_IDENTIFIER = 'i' | 'c' << 8 | 'p' << 16 | 'f' << 24;
@@ -64,13 +63,13 @@ public:
         : EssenceAnalyzer_impl(owner, std::move(source)),
           componentDepth_(componentDepth)
     {
-        wrappingScheme(FRAME_WRAPPING);
+        wrappingScheme(WrappingSchemes::FRAME);
         validate(true);
     }
 
     Types::UniversalLabel getUniversalLabel() const override
     {
-        return withBytes(ESSENCE_CONTAINER(), 14, {wrappingScheme()});
+        return withBytes(ESSENCE_CONTAINER(), WrappingSchemes::LABEL_BYTE, {wrappingScheme()});
     }
     bool isCBE() const override { return false; }
     int boundedEditUnitSize() const override { return 0; }
@@ -190,7 +189,7 @@ unsigned char ProResEssenceAnalyzer::itemTypeIdentifier() const { return ItemTyp
 
 unsigned char ProResEssenceAnalyzer::essenceElementType() const
 {
-    if (impl().wrappingScheme() != FRAME_WRAPPING)
+    if (impl().wrappingScheme() != WrappingSchemes::FRAME)
         QUORVEL_THROW(InvalidValue, "Unknown wrapping kind for ProResEssenceAnalyzer.");
     return FRAME_WRAPPED_ELEMENT;
 }
