@@ -23,17 +23,6 @@ Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::ini
     return label;
 }
 
-void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain& chain)
-{
-    DataIO::Chain bytes;
-    reader.read(size, bytes);
-    if (bytes.size() < size) {
-        reader.unget(bytes);
-        QUORVEL_THROW(NotEnoughData, "Not enough data to read from the source");
-    }
-    chain.push_back(bytes);
-}
-
 void enforceNoLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& frameStart, std::wstring const& codec)
 {
     constexpr std::uint64_t STEP = 1 << 20;

@@ -9,6 +9,10 @@
 
 namespace Quorvel::DataIO {
 
+/// Appends the next `size` bytes to the chain without copying them. When there are fewer it throws NotEnoughData and
+/// consumes nothing.
+void readExactly(SliceReader& reader, std::uint64_t size, Chain& chain);
+
 /// Moves the next `size` bytes to the end of `chain` and returns them in one piece, which is valid while a chain holds
 /// them. Bytes that lie in several slices are copied, so this is for headers. Throws NotEnoughData, and consumes
 /// nothing, when there are fewer.

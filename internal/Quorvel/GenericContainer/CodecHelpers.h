@@ -11,7 +11,6 @@
 #include <string_view>
 
 namespace Quorvel::DataIO {
-class Chain;
 class SliceReader;
 class SyncWordFinder;
 } // namespace Quorvel::DataIO
@@ -50,10 +49,6 @@ unsigned char elementTypeFor(
 
 /// Returns the label with the bytes from index `first` on replaced. Indices count from 0.
 Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::initializer_list<std::uint8_t> bytes);
-
-/// Appends the next `size` bytes to the chain without copying them. When there are fewer it throws NotEnoughData and
-/// consumes nothing.
-void readExactly(DataIO::SliceReader& reader, std::uint64_t size, DataIO::Chain& chain);
 
 /// Tells bytes that trail the essence from damage inside it, when the next frame was not where it should be. Drops the
 /// rest of the stream, but throws InvalidFormat with the reader's present offset if `frameStart` finds another frame.

@@ -2,7 +2,6 @@
 
 #include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/DataIO/SyncWordFinder.h>
-#include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/BitField.h>
 
@@ -33,7 +32,7 @@ void readTilePart(StartOfTilePart& sot, DataIO::SliceReader& reader, DataIO::Cha
     sot.tPsot = Utils::readBits<std::uint8_t>(bits, 8);
     sot.tNsot = Utils::readBits<std::uint8_t>(bits, 8);
     if (sot.psot >= SOT_SIZE + MARKER_SIZE)
-        GenericContainer::readExactly(reader, sot.psot - SOT_SIZE, chain);
+        DataIO::readExactly(reader, sot.psot - SOT_SIZE, chain);
 }
 
 /// Where the marker segments of a header go.

@@ -1,6 +1,7 @@
 #include "DVEssenceAnalyzerImpl.h"
 
 #include <Quorvel/DataIO/NewSlice.h>
+#include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/DV/AudioDeshuffler.h>
 #include <Quorvel/GenericContainer/DV/DVMetadataCollector.h>
@@ -193,12 +194,12 @@ void DVEssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
 {
     using Pack = VAUXSourceControlPack;
     if (forcedAspectRatio != ASPECT_FROM_STREAM && !header_.TF2) {
-        readExactly(reader(), (Pack::BLOCK - 1) * DIF_BLOCK_SIZE, body);
+        DataIO::readExactly(reader(), (Pack::BLOCK - 1) * DIF_BLOCK_SIZE, body);
         auto block = copyOf(*reader().readAligned(DIF_BLOCK_SIZE));
         Pack::writeDisplayMode(block->data(), forcedAspectRatio == ASPECT_16_9 ? Pack::DISP_16_9 : Pack::DISP_4_3);
         body.push_back(std::move(block));
     }
-    readExactly(reader(), channelFrameSize() - DIF_BLOCK_SIZE - body.size(), body);
+    DataIO::readExactly(reader(), channelFrameSize() - DIF_BLOCK_SIZE - body.size(), body);
 }
 
 bool DVEssenceAnalyzer::Impl::validateBody(DataIO::Chain const& channelFrame)

@@ -68,7 +68,7 @@ void readSdat(DataIO::SliceReader* reader, DataIO::Chain& frame, PlaneDataReceiv
             atOffset(*reader, BOX_HEADER_SIZE));
 
     DataIO::Chain data;
-    readExactly(*reader, box.size - BOX_HEADER_SIZE, data);
+    DataIO::readExactly(*reader, box.size - BOX_HEADER_SIZE, data);
     if (receiver)
         receiver(*data.makeSlice(0, data.size()));
     frame.push_back(data);

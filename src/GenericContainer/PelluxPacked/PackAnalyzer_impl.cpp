@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/PelluxPacked/PackAnalyzer_impl.h>
 
+#include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/PelluxPacked/Labels.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -104,7 +105,7 @@ void PackAnalyzer_impl::readPlaneData(DataIO::Chain& body, bool) { readSdat(&rea
 void PackAnalyzer_impl::readOtherBox(BoxHeader const& box, DataIO::Chain& body)
 {
     if (box.size > BOX_HEADER_SIZE)
-        readExactly(reader(), box.size - BOX_HEADER_SIZE, body);
+        DataIO::readExactly(reader(), box.size - BOX_HEADER_SIZE, body);
 }
 
 /// Tells a last frame that is cut short from a damaged size, which would silently swallow the rest of the stream.

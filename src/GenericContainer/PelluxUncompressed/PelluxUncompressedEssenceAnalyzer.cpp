@@ -2,6 +2,7 @@
 
 #include "PelluxUncompressedMetadataCollector.h"
 #include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/GenericContainer/ClipUnitSize.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/PelluxPacked/PackAnalyzer_impl.h>
@@ -102,7 +103,7 @@ void PelluxUncompressedEssenceAnalyzer::Impl::readOtherBox(BoxHeader const& box,
     QUORVEL_ENFORCE(InvalidFormat, box.size >= BOX_HEADER_SIZE + (vc3Header_ ? 0 : VC3::VC3Header::SIZE),
         "vc3Frame->size () >= sizeof (VC3::VC3Header)", "ADDHR size is too small");
     DataIO::Chain vc3Frame;
-    readExactly(reader(), box.size - BOX_HEADER_SIZE, vc3Frame);
+    DataIO::readExactly(reader(), box.size - BOX_HEADER_SIZE, vc3Frame);
     if (!vc3Header_) {
         auto const header = vc3Frame.makeSlice(0, VC3::VC3Header::SIZE);
         vc3Header_.emplace().load({header->data(), header->size()});

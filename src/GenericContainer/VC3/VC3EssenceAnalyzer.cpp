@@ -2,6 +2,7 @@
 
 #include "StreamValidator.h"
 #include "VC3MetadataCollector.h"
+#include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/GenericContainer/ClipUnitSize.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
@@ -143,13 +144,13 @@ bool VC3EssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const& header)
 void VC3EssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
 {
     if (!isResolutionIndependent())
-        return readExactly(reader(), unitSize_ - STANDARD_HEADER_SIZE, body);
+        return DataIO::readExactly(reader(), unitSize_ - STANDARD_HEADER_SIZE, body);
     if (std::uint64_t{header_.headerSize} + lastScanIndexEntry_ > unitSize_)
         QUORVEL_THROW(InvalidFormat, TOO_LARGE);
     if (image_.variableBitRateFlag)
         readVariableSizeBody(body);
     else
-        readExactly(reader(), unitSize_ - header_.headerSize, body);
+        DataIO::readExactly(reader(), unitSize_ - header_.headerSize, body);
 }
 
 /// No field states the size of such a frame, so it ends where the next header begins. The scan indices tell where its
@@ -158,7 +159,7 @@ void VC3EssenceAnalyzer::Impl::readVariableSizeBody(DataIO::Chain& body)
 {
     QUORVEL_ENFORCE(InvalidFormat, image_.frameEncoding, "imageInformation_ -> frameEncoding",
         L"Expecting frame encoding for compression ID " + std::to_wstring(image_.compressionID) + L".");
-    readExactly(reader(), lastScanIndexEntry_, body);
+    DataIO::readExactly(reader(), lastScanIndexEntry_, body);
 
     std::uint64_t const largestBody = unitSize_ - header_.headerSize;
     std::uint64_t const searchEnd = largestBody + sizeof(std::uint32_t);

@@ -4,6 +4,7 @@
 #include "AACStream.h"
 
 #include <Quorvel/DataIO/MemoryBitReader.h>
+#include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/Essence/MPEG/AAC/FrameWalk.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
@@ -140,7 +141,7 @@ bool AACEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const& bytes)
 
 void AACEssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
 {
-    readExactly(reader(), header_.aac_frame_length - ADTSHeader::SIZE, body);
+    DataIO::readExactly(reader(), header_.aac_frame_length - ADTSHeader::SIZE, body);
     if (stream_)
         continueStream(body);
     else
