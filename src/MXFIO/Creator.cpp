@@ -4,8 +4,8 @@
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
 #include <Quorvel/DataIO/ChainSinkDataAdapter.h>
-#include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FlushOrThrow.h>
+#include <Quorvel/DataIO/SeekOrThrow.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <string>
@@ -17,13 +17,6 @@ using Packs::PartitionPack;
 using Templates::SharedPtr;
 
 namespace {
-
-/// A file sink buffers, and its destructor cannot report a failure.
-void flush(DataIO::DataSink& sink)
-{
-    if (auto* const file = dynamic_cast<DataIO::File::FileDataSink*>(&sink))
-        DataIO::File::flushOrThrow(*file);
-}
 
 PartitionPack::PartitionStatus effectiveStatus(PartitionPack const& pack, PartitionPack::PartitionStatus asked)
 {
@@ -69,7 +62,7 @@ Creator::Status Creator::pullAndWriteUnit(StatusOrClosed request)
         unwritten_.pop_front();
     }
     if (PullCreator::status() == FINISHED)
-        flush(sink_);
+        DataIO::File::flushIfFile(sink_);
     statusBeforeUnit_.reset();
     return PullCreator::status();
 }
@@ -100,14 +93,12 @@ void Creator::finishWork(DataIO::RandomAccessDataSink& sink)
             patch.updater->update(unitOffset, patch.offset, patch.bytes);
         if (patch.bytes.empty())
             continue;
-        std::uint64_t const position = startOffset() + patch.offset;
-        if (sink.seek(position) != position)
-            QUORVEL_THROW(IOError, L"The sink does not reach the position " + std::to_wstring(position) + L".");
+        DataIO::seekOrThrow(sink, startOffset() + patch.offset);
         DataIO::ChainSinkDataAdapter(sink).write(patch.bytes);
-        flush(sink);
+        DataIO::File::flushIfFile(sink);
         patch.bytes.clear();
     }
-    flush(sink);
+    DataIO::File::flushIfFile(sink);
 }
 
 bool Creator::updatePartition(std::uint64_t offset, bool closed)
@@ -133,7 +124,7 @@ bool Creator::updatePartition(std::uint64_t offset, PartitionStatus status)
     // A sink that refuses this single write still stands at the partition, so the host can repeat the call.
     auto const whole = bytes->makeSlice(0, bytes->size());
     sink_.write(whole->data(), whole->size());
-    flush(sink_);
+    DataIO::File::flushIfFile(sink_);
     return true;
 }
 

@@ -71,7 +71,8 @@ public:
     /// Adds a generic stream (SMPTE ST 410) and returns its BodySID. Its partitions cannot repeat the header metadata:
     /// the unit on which a repetition falls throws InvalidValue.
     std::uint32_t addGenericStream(std::unique_ptr<GenericStream::Source> source, std::uint32_t kagSize);
-    /// Returns the essence containers that have a BodySID, in that order. The creator keeps them.
+    /// Returns the essence containers that have a BodySID, in that order. The creator owns them, and destroys each when
+    /// its essence has been written.
     std::vector<GenericContainer::Source*> creatorSources() const;
 
     /// Replaces the generator of the stream IDs. Throws InvalidType for null.

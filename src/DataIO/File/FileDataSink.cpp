@@ -68,4 +68,10 @@ void flushOrThrow(FileDataSink& sink)
         QUORVEL_THROW(IOError, withLastError(L"Error writing to file. "));
 }
 
+void flushIfFile(DataSink& sink)
+{
+    if (auto* const file = dynamic_cast<FileDataSink*>(&sink))
+        flushOrThrow(*file);
+}
+
 } // namespace Quorvel::DataIO::File

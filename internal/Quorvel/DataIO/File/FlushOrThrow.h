@@ -1,10 +1,17 @@
 #pragma once
 
+namespace Quorvel::DataIO {
+class DataSink;
+}
+
 namespace Quorvel::DataIO::File {
 
 class FileDataSink;
 
 /// Ends the writing of a file: throws IOError when the system does not take all of it.
 void flushOrThrow(FileDataSink& sink);
+
+/// Does the same if the sink is a file. Such a sink buffers, and its destructor cannot report a failure.
+void flushIfFile(DataSink& sink);
 
 } // namespace Quorvel::DataIO::File
