@@ -20,7 +20,10 @@ using testing::HasSubstr;
 
 std::string const CLOSED_HEADER = "header closed complete 1.2";
 
-auto silentPictures(long long frames) { return scripted({.unitCount = frames, .sizes = {10}, .constant = true, .rate = 25}); }
+auto silentPictures(long long frames)
+{
+    return scripted({.unitCount = frames, .sizes = {10}, .constant = true, .rate = 25});
+}
 
 /// This sink refuses one write, which is counted from the moment at which `writesLeft` is set.
 struct FailingFile : MemoryFile {
@@ -215,13 +218,18 @@ TEST(AS11Creator, ReportsAHostsMistakesAtOnce)
         {"early rate", nothing, [](auto& c) { c.packageRate(); }, NOT_ALLOWED},
         {"track behind the footer", writeAll, segmentation, NOT_ALLOWED},
         {"no such track", title, [](auto& c) { c.addMetadataSegmentToTrack(0, 1, nullptr, 0); }, L"IndexOutOfBounds"},
-        {"endless part", segmentation, [](auto& c) { c.addMetadataSegmentToTrack(1, ~0ULL, nullptr, 0); }, L"InvalidValue"},
+        {"endless part", segmentation, [](auto& c) { c.addMetadataSegmentToTrack(1, ~0ULL, nullptr, 0); },
+            L"InvalidValue"},
         {"no framework", emptyCore, unit, L"NotFound"},
         {"no framework, late", unit, emptyCore, L"NotFound"},
         {"other framework", [](auto& c) { c.createStaticMetadataTrack(coreFramework(), L"UKDPP"); }, unit, L"NotFound"},
         {"order too high", [](auto& c) { c.reOrderTrack(2); }, unit, L"IndexOutOfBounds"},
         {"too many orders", [](auto& c) { c.reOrderTrack(1), c.reOrderTrack(); }, unit, L"IndexOutOfBounds"},
-        {"no such frame", [](auto& c) { c.setInitialTimeCode({0, 0, 0, 25}); }, unit, L"InvalidValue"},
+        {"no such frame",
+            [](auto& c) {
+                c.setInitialTimeCode({0, 0, 0, 25});
+            },
+            unit, L"InvalidValue"},
     };
     for (Row const& row : rows) {
         SmallProgramme programme;

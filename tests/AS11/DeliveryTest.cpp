@@ -63,12 +63,12 @@ TEST_F(Delivery, AnHDFileShowsEveryValueAndKeepsItsEssence)
              "Closed Captions Present: Yes", "ClosedCaptionType: Hard of Hearing", "Closed Captions Language: cym",
              "Format: AS-11 UKDPP", "Production Number: P/1", "Synopsis: Fish & <chips>", "Originator: Maker",
              "Copyright Year: 2013", "Other Identifier: X-9", "Other Identifier Type: ISAN", "Genre: Drama",
-             "Distributor: Seller", "Picture Ratio: 16:9", "3D: Yes", "3D Type: Left eye only", "Product Placement: Yes",
-             "FPA Pass: Yes", "FPA Manufacturer: Tester", "FPA Version: 2.5", "Video Comments: Grainy",
-             "Secondary Audio Language: gla", "Tertiary Audio Language: gle", "Audio Loudness Standard: EBU R 128",
-             "Audio Comments: Loud", "Line Up Start: 09:58:10:00", "Ident Clock Start: 09:59:30:00",
-             "Total Number Of Parts: 1", "Total Programme Duration: 00:00:00:02", "Audio Description Present: Yes",
-             "Open Captions Present: Yes", "Open Captions Type: Translation",
+             "Distributor: Seller", "Picture Ratio: 16:9", "3D: Yes", "3D Type: Left eye only",
+             "Product Placement: Yes", "FPA Pass: Yes", "FPA Manufacturer: Tester", "FPA Version: 2.5",
+             "Video Comments: Grainy", "Secondary Audio Language: gla", "Tertiary Audio Language: gle",
+             "Audio Loudness Standard: EBU R 128", "Audio Comments: Loud", "Line Up Start: 09:58:10:00",
+             "Ident Clock Start: 09:59:30:00", "Total Number Of Parts: 1", "Total Programme Duration: 00:00:00:02",
+             "Audio Description Present: Yes", "Open Captions Present: Yes", "Open Captions Type: Translation",
              "Open Captions Language: fra", "Signing Present: Signer only", "Sign Language: BSL (Makaton)",
              "Textless Elements Exist: No", "Programme Has Text: Yes", "Programme Text Language: deu",
              "Contact Email: a@example.com", "Contact Telephone Number: +44 1", "Format: AS-11 Segmentation",
@@ -77,8 +77,9 @@ TEST_F(Delivery, AnHDFileShowsEveryValueAndKeepsItsEssence)
 
     EXPECT_EQ(decodedSum(file->bytes, "-map 0:v"), decodedSum(avcIntra(), ""));
     EXPECT_EQ(decodedSum(file->bytes, "-map 0:a:1 -c:a pcm_s24le"), decodedSum(wave(880), FOUR_FRAMES_OF_SOUND));
-    EXPECT_THAT(partitionsOf(file->bytes), ElementsAre("header closed complete 1.2", "body closed complete 1.2 with index",
-                                               "body closed complete 1.2", "footer closed complete 1.2"));
+    EXPECT_THAT(
+        partitionsOf(file->bytes), ElementsAre("header closed complete 1.2", "body closed complete 1.2 with index",
+                                       "body closed complete 1.2", "footer closed complete 1.2"));
     EXPECT_THAT(info, Not(HasSubstr("SDTI"))) << "The file has system items.";
 
     auto const header = headerIn(file->bytes);
@@ -128,9 +129,10 @@ TEST_F(Delivery, ABroadcastWaveDoesNotHideTheFilePackage)
     EXPECT_THAT(soundOrderOf(*header), ElementsAre(2, 1));
     EXPECT_EQ(partitionsOf(file->bytes).front(), "header closed complete 1.2");
     std::string const sideCar = sideCarOf(file->bytes);
-    EXPECT_THAT(sideCar, HasSubstr("<VideoBitRate unit=\"Mbps\">100</VideoBitRate><VideoCodec>AVC-Intra 100</VideoCodec>"
-                                   "<VideoCodecParameters>High 4:2:2 Intra@L4.1</VideoCodecParameters>"
-                                   "<PictureFormat>1080i50 16:9</PictureFormat><AFD>14</AFD>"));
+    EXPECT_THAT(
+        sideCar, HasSubstr("<VideoBitRate unit=\"Mbps\">100</VideoBitRate><VideoCodec>AVC-Intra 100</VideoCodec>"
+                           "<VideoCodecParameters>High 4:2:2 Intra@L4.1</VideoCodecParameters>"
+                           "<PictureFormat>1080i50 16:9</PictureFormat><AFD>14</AFD>"));
     EXPECT_THAT(sideCar, HasSubstr("<AudioCodecParameters>PCM<"));
 }
 
@@ -157,16 +159,16 @@ TEST_F(Delivery, AnSDFileKeepsItsPicturesSoundAndCaptions)
     describe(creator);
     writeAll(creator);
 
-    EXPECT_THAT(probed("-select_streams d -show_entries stream_tags=data_type", file->bytes),
-        HasSubstr("vbi_vanc_smpte_436M"));
+    EXPECT_THAT(
+        probed("-select_streams d -show_entries stream_tags=data_type", file->bytes), HasSubstr("vbi_vanc_smpte_436M"));
     EXPECT_EQ(decodedSum(file->bytes, "-map 0:v"), decodedSum(d10(), ""));
     EXPECT_EQ(decodedSum(file->bytes, "-map 0:a -af 'pan=mono|c0=c1' -c:a pcm_s24le"),
         decodedSum(wave(880), FOUR_FRAMES_OF_SOUND));
     EXPECT_THAT(mediaInfoOf(file->bytes), HasSubstr("Closed / Complete"));
     EXPECT_THAT(essenceContainersOf(headerIn(file->bytes)),
         ElementsAre("01.0d.01.03.01.02.01.01.01", "09.0d.01.03.01.02.0e.00.00"));
-    EXPECT_THAT(partitionsOf(file->bytes), ElementsAre("header closed complete 1.2 with index",
-                                               "body closed complete 1.2", "footer closed complete 1.2"));
+    EXPECT_THAT(partitionsOf(file->bytes),
+        ElementsAre("header closed complete 1.2 with index", "body closed complete 1.2", "footer closed complete 1.2"));
     EXPECT_EQ(file->bytes.substr(24, 4), std::string({0, 0, 2, 0})) << "This is the KAGSize of the header.";
 }
 
@@ -178,9 +180,9 @@ TEST(D10Delivery, LabelsAndSideCarNameTheFormat)
         std::string container;
         std::string format;
     };
-    for (Row const& row : {Row{50, 625, "01.0d.01.03.01.02.01.01.01", "576i"},
-             Row{40, 625, "01.0d.01.03.01.02.01.03.01", "576i"}, Row{30, 625, "01.0d.01.03.01.02.01.05.01", "576i"},
-             Row{40, 525, "03.0d.01.03.01.02.7f.01.00", "486i"}}) {
+    for (Row const& row :
+        {Row{50, 625, "01.0d.01.03.01.02.01.01.01", "576i"}, Row{40, 625, "01.0d.01.03.01.02.01.03.01", "576i"},
+            Row{30, 625, "01.0d.01.03.01.02.01.05.01", "576i"}, Row{40, 525, "03.0d.01.03.01.02.7f.01.00", "486i"}}) {
         std::string const rate = std::to_string(row.megabits);
         SCOPED_TRACE(rate + " Mbit/s, " + row.format);
         auto const file = share(new MemoryFile);
@@ -194,9 +196,11 @@ TEST(D10Delivery, LabelsAndSideCarNameTheFormat)
         auto const& multiple = dynamic_cast<FileDescriptor&>(*packagesOf<SourcePackage>(*header).at(0)->descriptor());
         EXPECT_EQ(endOf(*multiple.essenceContainer()), row.container);
         std::string const sideCar = sideCarOf(file->bytes);
-        EXPECT_THAT(sideCar, HasSubstr("<VideoBitRate unit=\"Mbps\">" + rate + "</VideoBitRate><VideoCodec>D10 " + rate +
-                                       "</VideoCodec><VideoCodecParameters>4:2:2 P@ML</VideoCodecParameters>"
-                                       "<PictureFormat>" + row.format + " 16:9</PictureFormat>"));
+        EXPECT_THAT(
+            sideCar, HasSubstr("<VideoBitRate unit=\"Mbps\">" + rate + "</VideoBitRate><VideoCodec>D10 " + rate +
+                               "</VideoCodec><VideoCodecParameters>4:2:2 P@ML</VideoCodecParameters>"
+                               "<PictureFormat>" +
+                               row.format + " 16:9</PictureFormat>"));
         EXPECT_THAT(sideCar, HasSubstr("<AudioCodecParameters>AES3<"));
         EXPECT_EQ(creator.packageRate(), row.lines == 625 ? 25 : 30);
         EXPECT_THAT(mediaInfoOf(file->bytes), // At 30000/1001 the 90 seconds are counted with 29 frames each.
@@ -229,7 +233,8 @@ TEST_F(Delivery, PicturesThatDoNotFitAreRefused)
 
     auto const variableRate = inPieces(dataBytes(L"mpeg2-open-gop.m2v"));
     AS11Creator_SD creator(share(new MPEG2VideoEssenceAnalyzer(variableRate, false, 0xE0)), file, standardDictionary());
-    EXPECT_EQ(failureOf([&] { creator.addAudioTrack(inPieces("")); }), L"InvalidValue: Video bitrate higher than allowed");
+    EXPECT_EQ(
+        failureOf([&] { creator.addAudioTrack(inPieces("")); }), L"InvalidValue: Video bitrate higher than allowed");
 }
 
 TEST(AS11Example, WritesAClosedFileAndItsSideCar)

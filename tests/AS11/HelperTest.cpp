@@ -70,7 +70,8 @@ struct AS11Helper : testing::Test {
         creator.footerHasMetadata(false);
         creator.addEssenceContainer(
             std::move(essence), MXFIO::INDEX_NONE, MXFIO::INDEX_ALL_SEGMENTS, false, MXFIO::SEGMENT_AUTOMATIC);
-        while (creator.writeUnit(false) != MXFIO::Creator::BEFORE_FOOTER) {}
+        while (creator.writeUnit(false) != MXFIO::Creator::BEFORE_FOOTER) {
+        }
         builder.update();
         creator.writeUnit(true);
         helper.setCreator(&creator);
@@ -106,10 +107,10 @@ TEST_F(AS11Helper, MakesAHostsFileAClosedAS11File)
     addStaticTrack(L"UKDPP", ukdppFramework());
     write(4096);
 
-    EXPECT_THAT(mediaInfoOf(file.bytes),
-        testing::AllOf(HasSubstr("Closed / Complete"), HasSubstr("Format version: 1.3"),
-            HasSubstr("Programme Title: Title"), HasSubstr("Ident Clock Start: 00:01:30:00"),
-            HasSubstr("1: 00:00:00:05 + 00:00:00:10")));
+    EXPECT_THAT(
+        mediaInfoOf(file.bytes), testing::AllOf(HasSubstr("Closed / Complete"), HasSubstr("Format version: 1.3"),
+                                     HasSubstr("Programme Title: Title"), HasSubstr("Ident Clock Start: 00:01:30:00"),
+                                     HasSubstr("1: 00:00:00:05 + 00:00:00:10")));
     EXPECT_THAT(partitionsOf(file.bytes), testing::Each(HasSubstr("closed complete 1.3")));
 
     auto const header = headerIn(file.bytes);
@@ -119,7 +120,8 @@ TEST_F(AS11Helper, MakesAHostsFileAClosedAS11File)
     EXPECT_THAT(soundOrderOf(*header), ElementsAre(1));
     EXPECT_THAT(segmentationOf(*header), ElementsAre("filler 5, part 10, filler 10 = 25"));
     EXPECT_EQ(dynamic_cast<TimelineTrack&>(trackNamed(*header, L"AS_11_Segmentation")).editRate()->value(), 25);
-    EXPECT_EQ(dynamic_cast<CDCIEssenceDescriptor&>(*fileDescriptorForTrack(source, 1)).activeFormatDescriptor()->value(), 20);
+    EXPECT_EQ(
+        dynamic_cast<CDCIEssenceDescriptor&>(*fileDescriptorForTrack(source, 1)).activeFormatDescriptor()->value(), 20);
     EXPECT_EQ(existingPreface(*header).version()->minor(), 3);
     ASSERT_EQ(existingPreface(*header).dmSchemesCount(), 1U);
     EXPECT_EQ(*existingPreface(*header).dmScheme(0), UniversalLabel(UKDPPMetadataKeys::udkpp_scheme()));

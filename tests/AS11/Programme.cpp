@@ -85,26 +85,28 @@ std::string const& d10(int megabits, int lines)
 {
     std::string const rate = std::to_string(megabits) + "M";
     std::string const buffer = std::to_string(lines == 625 ? megabits * 40'000 : megabits * 33'367);
-    return encodedOnce(std::string("-f lavfi -i testsrc2=") + (lines == 625 ? "s=720x608:r=25" : "s=720x512:r=30000/1001") +
-                       " -frames:v 4 -vf noise=alls=20:allf=t -pix_fmt yuv422p -c:v mpeg2video -g 1 -dc 10 -top 1 "
-                       "-flags +ildct+low_delay -intra_vlc 1 -qmin 1 -aspect 16:9 -rc_max_vbv_use 1 -rc_min_vbv_use 1 -b:v " +
-                       rate + " -minrate " + rate + " -maxrate " + rate + " -bufsize " + buffer +
-                       " -rc_init_occupancy " + buffer + " -f mpeg2video");
+    return encodedOnce(
+        std::string("-f lavfi -i testsrc2=") + (lines == 625 ? "s=720x608:r=25" : "s=720x512:r=30000/1001") +
+        " -frames:v 4 -vf noise=alls=20:allf=t -pix_fmt yuv422p -c:v mpeg2video -g 1 -dc 10 -top 1 "
+        "-flags +ildct+low_delay -intra_vlc 1 -qmin 1 -aspect 16:9 -rc_max_vbv_use 1 -rc_min_vbv_use 1 -b:v " +
+        rate + " -minrate " + rate + " -maxrate " + rate + " -bufsize " + buffer + " -rc_init_occupancy " + buffer +
+        " -f mpeg2video");
 }
 
 std::string const& wave(int hertz, std::string const& options)
 {
-    return encodedOnce("-f lavfi -i sine=" + std::to_string(hertz) + ":r=48000:d=1 -c:a pcm_s24le " + options + " -f wav");
+    return encodedOnce(
+        "-f lavfi -i sine=" + std::to_string(hertz) + ":r=48000:d=1 -c:a pcm_s24le " + options + " -f wav");
 }
 
 std::string ancillaryData(int count)
 {
     std::string const noPacket{0, 0};
     std::string const onePacket{
-        0, 1,                     // number of packets
-        0, 9, 1, 4, 0, 4,         // line, wrapping, sample coding, sample count
-        0, 0, 0, 4, 0, 0, 0, 1,   // the count and the size of the array's items
-        0x41, 0x05, 0x01, 0x44,   // DID, SDID, data count, data
+        0, 1,                   // number of packets
+        0, 9, 1, 4, 0, 4,       // line, wrapping, sample coding, sample count
+        0, 0, 0, 4, 0, 0, 0, 1, // the count and the size of the array's items
+        0x41, 0x05, 0x01, 0x44, // DID, SDID, data count, data
     };
     std::string elements;
     for (int i = 0; i < count; ++i)
@@ -157,7 +159,8 @@ Visitor ukdppFramework()
         set(ukdpp_open_captions_language(), L"fra");
         set(ukdpp_signing_present(), std::uint8_t{2});
         set(ukdpp_sign_language(), std::uint8_t{1});
-        set.holder.addTimeStampToFramework(set.framework, 2013, 5, 9, 1, 2, 3, 4, UniversalLabel(ukdpp_completion_date()));
+        set.holder.addTimeStampToFramework(
+            set.framework, 2013, 5, 9, 1, 2, 3, 4, UniversalLabel(ukdpp_completion_date()));
         set(ukdpp_textless_elements_exist(), false);
         set(ukdpp_programme_has_text(), true);
         set(ukdpp_programme_text_language(), L"deu");
@@ -201,12 +204,14 @@ Header SmallProgramme::finish()
 
 void writeAll(AS11Creator& creator)
 {
-    while (creator.writeUnit() != MXFIO::Creator::FINISHED) {}
+    while (creator.writeUnit() != MXFIO::Creator::FINISHED) {
+    }
 }
 
 void writeEssence(AS11Creator& creator)
 {
-    while (creator.writeUnit() != MXFIO::Creator::BEFORE_FOOTER) {}
+    while (creator.writeUnit() != MXFIO::Creator::BEFORE_FOOTER) {
+    }
 }
 
 void atTheEnd(AS11Creator& creator, std::function<void(PartitionMetadata&)> function)
@@ -222,7 +227,8 @@ void atTheEnd(AS11Creator& creator, std::function<void(PartitionMetadata&)> func
 
 Templates::SharedPtr<DataIO::RandomAccessDataSource> sourceOf(std::string const& bytes)
 {
-    return share(new DataIO::Memory::MemoryDataSource(reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size()));
+    return share(
+        new DataIO::Memory::MemoryDataSource(reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size()));
 }
 
 Header headerIn(std::string const& file)
@@ -271,7 +277,8 @@ std::vector<std::string> segmentationOf(PartitionMetadata const& header)
             continue;
         std::string text;
         for (StructuralComponent const* const component : componentsOf(*track))
-            text += (text.empty() ? "" : ", ") + std::string(dynamic_cast<Filler const*>(component) ? "filler " : "part ") +
+            text += (text.empty() ? "" : ", ") +
+                    std::string(dynamic_cast<Filler const*>(component) ? "filler " : "part ") +
                     std::to_string(component->duration()->value());
         tracks.push_back(text + " = " + std::to_string(track->sequence()->duration()->value()));
     }
@@ -287,10 +294,10 @@ std::vector<std::string> partitionsOf(std::string const& file)
     std::vector<std::string> partitions;
     for (auto* partition = reader.lastPartition();;) {
         Packs::PartitionPack const& pack = partition->partitionPack();
-        partitions.insert(partitions.begin(),
-            std::string(KINDS[pack.key()[13] - 2]) + ' ' + STATES[pack.key()[14] - 1] + ' ' +
-                std::to_string(pack.majorVersion()) + '.' + std::to_string(pack.minorVersion()) +
-                (pack.indexByteCount() ? " with index" : ""));
+        partitions.insert(
+            partitions.begin(), std::string(KINDS[pack.key()[13] - 2]) + ' ' + STATES[pack.key()[14] - 1] + ' ' +
+                                    std::to_string(pack.majorVersion()) + '.' + std::to_string(pack.minorVersion()) +
+                                    (pack.indexByteCount() ? " with index" : ""));
         if (pack.thisPartition() == 0)
             return partitions;
         partition = reader.partitionAtOffset(pack.previousPartition());
@@ -300,7 +307,8 @@ std::vector<std::string> partitionsOf(std::string const& file)
 std::string sideCarOf(std::string const& file, std::wstring const& mediaPath)
 {
     auto const xml = share(new MemoryFile);
-    SideCarGenerator(sourceOf(file), xml, standardDictionary(), L"c0ffee", mediaPath, SEARCH_HEADER_PARTITION).doAction();
+    SideCarGenerator(sourceOf(file), xml, standardDictionary(), L"c0ffee", mediaPath, SEARCH_HEADER_PARTITION)
+        .doAction();
     return std::regex_replace(xml->bytes, std::regex("\n *"), "");
 }
 

@@ -53,12 +53,15 @@ void force(Metadata::MetadataSet& set, Types::UniversalLabel const& label, Types
 template <typename Value>
 Change setting(wchar_t const* track, KLV::Key const& property, Value value)
 {
-    return [=](PartitionMetadata& header) { force(frameworkOn(header, track), Types::UniversalLabel(property), &value); };
+    return
+        [=](PartitionMetadata& header) { force(frameworkOn(header, track), Types::UniversalLabel(property), &value); };
 }
 
 Change clearing(KLV::Key const& property)
 {
-    return [=](PartitionMetadata& header) { force(frameworkOn(header, L"UKDPP"), Types::UniversalLabel(property), nullptr); };
+    return [=](PartitionMetadata& header) {
+        force(frameworkOn(header, L"UKDPP"), Types::UniversalLabel(property), nullptr);
+    };
 }
 
 Change renaming(wchar_t const* track)
@@ -145,7 +148,9 @@ TEST(SideCar, CopesWithOddAndMissingValues)
         Change change;
         char const* expected;
     };
-    auto const layout = [](std::uint8_t number) { return setting(L"AS_11_Core", as11AudioTrackLayout(), Types::UInt8(number)); };
+    auto const layout = [](std::uint8_t number) {
+        return setting(L"AS_11_Core", as11AudioTrackLayout(), Types::UInt8(number));
+    };
     std::vector<Row> const rows{
         {"last layout", layout(52), "<AudioTrackLayout>EBU R 123: 16f<"},
         {"unknown layout", layout(53), "<AudioTrackLayout/>"},
@@ -155,7 +160,8 @@ TEST(SideCar, CopesWithOddAndMissingValues)
         {"no ratio", clearing(ukdpp_picture_ratio()), "<PictureFormat>1080i50</PictureFormat><AFD>9</AFD><ThreeD>"},
         {"no placement", clearing(ukdpp_product_placement()), "<ProductPlacement>false<"},
         {"no total", clearing(ukdpp_total_programme_duration()), "</TotalNumberOfParts></Timecodes>"},
-        {"total beyond 32 bits", setting(L"UKDPP", ukdpp_total_programme_duration(), Types::Length(2'160'000LL * 5000 + 90'000)),
+        {"total beyond 32 bits",
+            setting(L"UKDPP", ukdpp_total_programme_duration(), Types::Length(2'160'000LL * 5000 + 90'000)),
             "<TotalProgrammeDuration>01:00:00:00<"},
         {"no core", renaming(L"AS_11_Core"), "<Editorial><ProductionNumber>"},
         {"no UK DPP", renaming(L"UKDPP"), "<Video/><Audio><AudioTrackLayout>"},

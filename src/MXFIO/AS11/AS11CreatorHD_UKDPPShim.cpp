@@ -8,13 +8,15 @@ namespace Quorvel::MXFIO::AS11 {
 
 using Templates::SharedPtr;
 
-AS11CreatorHD_UKDPPShim::AS11CreatorHD_UKDPPShim(SharedPtr<DataIO::SliceSource> video, SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
+AS11CreatorHD_UKDPPShim::AS11CreatorHD_UKDPPShim(SharedPtr<DataIO::SliceSource> video,
+    SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
     : AS11Creator_HD(std::move(video), std::move(sink), std::move(dictionary))
 {
     startAtLineUp(*this);
 }
 
-AS11CreatorHD_UKDPPShim::AS11CreatorHD_UKDPPShim(SharedPtr<GenericContainer::MPEG::AVC::AVCEssenceAnalyzer> video, SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
+AS11CreatorHD_UKDPPShim::AS11CreatorHD_UKDPPShim(SharedPtr<GenericContainer::MPEG::AVC::AVCEssenceAnalyzer> video,
+    SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
     : AS11Creator_HD(std::move(video), std::move(sink), std::move(dictionary))
 {
     startAtLineUp(*this);

@@ -8,13 +8,16 @@ namespace Quorvel::MXFIO::AS11 {
 
 using Templates::SharedPtr;
 
-AS11CreatorSD_UKDPPShim::AS11CreatorSD_UKDPPShim(SharedPtr<DataIO::SliceSource> video, SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
+AS11CreatorSD_UKDPPShim::AS11CreatorSD_UKDPPShim(SharedPtr<DataIO::SliceSource> video,
+    SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
     : AS11Creator_SD(std::move(video), std::move(sink), std::move(dictionary))
 {
     startAtLineUp(*this);
 }
 
-AS11CreatorSD_UKDPPShim::AS11CreatorSD_UKDPPShim(SharedPtr<GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer> video, SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
+AS11CreatorSD_UKDPPShim::AS11CreatorSD_UKDPPShim(
+    SharedPtr<GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer> video,
+    SharedPtr<DataIO::RandomAccessDataSink> sink, SharedPtr<MetaMetadata::Dictionary> dictionary)
     : AS11Creator_SD(std::move(video), std::move(sink), std::move(dictionary))
 {
     startAtLineUp(*this);

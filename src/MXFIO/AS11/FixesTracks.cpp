@@ -55,8 +55,8 @@ Track& trackThatPlays(MaterialPackage const& package, unsigned int sourceTrackID
         for (SourceClip const* const clip : componentsOf<SourceClip>(*track))
             if (has(clip->sourceTrack(), sourceTrackID))
                 return *track;
-    QUORVEL_THROW(NotFound,
-        L"No track of the material package plays the sound track " + std::to_wstring(sourceTrackID) + L".");
+    QUORVEL_THROW(
+        NotFound, L"No track of the material package plays the sound track " + std::to_wstring(sourceTrackID) + L".");
 }
 
 } // namespace

@@ -38,7 +38,16 @@ constexpr std::array AUDIO_DESCRIPTION_TYPES{L"Control data / Narration", L"AD M
 constexpr std::array SIGNING_KINDS{L"Yes", L"No", L"Signer only"};
 constexpr std::array SIGN_LANGUAGES{L"BSL (British Sign Language)", L"BSL (Makaton)"};
 constexpr auto AUDIO_TRACK_LAYOUTS = [] {
-    std::array<wchar_t const*, 256> words{L"EBU R 48: 1a", L"EBU R 48: 1b", L"EBU R 48: 1c", L"EBU R 48: 2a", L"EBU R 48: 2b", L"EBU R 48: 2c", L"EBU R 48: 3a", L"EBU R 48: 3b", L"EBU R 48: 4a", L"EBU R 48: 4b", L"EBU R 48: 4c", L"EBU R 48: 5a", L"EBU R 48: 5b", L"EBU R 48: 6a", L"EBU R 48: 6b", L"EBU R 48: 7a", L"EBU R 48: 7b", L"EBU R 48: 8a", L"EBU R 48: 8b", L"EBU R 48: 8c", L"EBU R 48: 9a", L"EBU R 48: 9b", L"EBU R 48: 10a", L"EBU R 48: 11a", L"EBU R 48: 11b", L"EBU R 48: 11c", L"EBU R 123: 2a", L"EBU R 123: 4a", L"EBU R 123: 4b", L"EBU R 123: 4c", L"EBU R 123: 8a", L"EBU R 123: 8b", L"EBU R 123: 8c", L"EBU R 123: 8d", L"EBU R 123: 8e", L"EBU R 123: 8f", L"EBU R 123: 8g", L"EBU R 123: 8h", L"EBU R 123: 8i", L"EBU R 123: 12a", L"EBU R 123: 12b", L"EBU R 123: 12c", L"EBU R 123: 12d", L"EBU R 123: 12e", L"EBU R 123: 12f", L"EBU R 123: 12g", L"EBU R 123: 12h", L"EBU R 123: 16a", L"EBU R 123: 16b", L"EBU R 123: 16c", L"EBU R 123: 16d", L"EBU R 123: 16e", L"EBU R 123: 16f"};
+    std::array<wchar_t const*, 256> words{L"EBU R 48: 1a", L"EBU R 48: 1b", L"EBU R 48: 1c", L"EBU R 48: 2a",
+        L"EBU R 48: 2b", L"EBU R 48: 2c", L"EBU R 48: 3a", L"EBU R 48: 3b", L"EBU R 48: 4a", L"EBU R 48: 4b",
+        L"EBU R 48: 4c", L"EBU R 48: 5a", L"EBU R 48: 5b", L"EBU R 48: 6a", L"EBU R 48: 6b", L"EBU R 48: 7a",
+        L"EBU R 48: 7b", L"EBU R 48: 8a", L"EBU R 48: 8b", L"EBU R 48: 8c", L"EBU R 48: 9a", L"EBU R 48: 9b",
+        L"EBU R 48: 10a", L"EBU R 48: 11a", L"EBU R 48: 11b", L"EBU R 48: 11c", L"EBU R 123: 2a", L"EBU R 123: 4a",
+        L"EBU R 123: 4b", L"EBU R 123: 4c", L"EBU R 123: 8a", L"EBU R 123: 8b", L"EBU R 123: 8c", L"EBU R 123: 8d",
+        L"EBU R 123: 8e", L"EBU R 123: 8f", L"EBU R 123: 8g", L"EBU R 123: 8h", L"EBU R 123: 8i", L"EBU R 123: 12a",
+        L"EBU R 123: 12b", L"EBU R 123: 12c", L"EBU R 123: 12d", L"EBU R 123: 12e", L"EBU R 123: 12f",
+        L"EBU R 123: 12g", L"EBU R 123: 12h", L"EBU R 123: 16a", L"EBU R 123: 16b", L"EBU R 123: 16c",
+        L"EBU R 123: 16d", L"EBU R 123: 16e", L"EBU R 123: 16f"};
     words.back() = L"Undefined";
     return words;
 }();

@@ -79,7 +79,8 @@ ProgrammePart partAt(TimeCode const& start, EditUnits const& position, DMSegment
 
 std::wstring textOf(Metadata::MetadataSet const* framework, KLV::Key const& property)
 {
-    Metadata::Element const* const element = framework ? framework->findOrNull(Types::UniversalLabel(property)) : nullptr;
+    Metadata::Element const* const element =
+        framework ? framework->findOrNull(Types::UniversalLabel(property)) : nullptr;
     auto const* const simple = dynamic_cast<Metadata::SimpleElement const*>(element);
     return textOf(simple ? simple->value() : nullptr);
 }
