@@ -1,6 +1,5 @@
-#include "Target.h"
+#include "Streams.h"
 
-#include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Essence/MPEG/PESParser.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
@@ -8,7 +7,6 @@
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGPS/Demultiplexer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGTS/Demultiplexer.h>
-#include <Support/Analysis.h>
 #include <Support/Wrapping.h>
 
 #include <vector>
@@ -28,11 +26,6 @@ bool option(Input input, int bit) { return (input.size() >> bit & 1) != 0; }
 
 std::uint64_t maximumToSkip(Input input) { return option(input, 0) ? 0 : 1000; }
 
-Source sourceOf(Input input)
-{
-    return Tests::inPieces({reinterpret_cast<char const*>(input.data()), input.size()}, 509);
-}
-
 void wrap(Wrap::Analyzer const& analyzer, Input input)
 {
     analyzer->maximumToSkip(maximumToSkip(input));
@@ -43,7 +36,7 @@ void wrap(Wrap::Analyzer const& analyzer, Input input)
 void wrapMPEG2(Input input)
 {
     bool const d10 = option(input, 2) && option(input, 3);
-    auto const analyzer = share(new MPEG2Video::MPEG2VideoEssenceAnalyzer(sourceOf(input), d10, 0xE0));
+    auto const analyzer = share(new MPEG2Video::MPEG2VideoEssenceAnalyzer(streamOf(input), d10, 0xE0));
     analyzer->enableThrottling(option(input, 4));
     analyzer->checkLastGopContinuity(option(input, 4));
     wrap(analyzer, input);
@@ -51,7 +44,7 @@ void wrapMPEG2(Input input)
 
 void wrapMPEG4(Input input)
 {
-    auto const analyzer = share(new MPEG4::MPEG4EssenceAnalyzer(sourceOf(input), 0xE0));
+    auto const analyzer = share(new MPEG4::MPEG4EssenceAnalyzer(streamOf(input), 0xE0));
     analyzer->decoderSonySpecificInfo(option(input, 2));
     analyzer->storeAll(option(input, 3));
     wrap(analyzer, input);
@@ -59,39 +52,31 @@ void wrapMPEG4(Input input)
 
 void wrapMPEGAudio(Input input)
 {
-    wrap(share(new ESAudio::ESAudioEssenceAnalyzer(sourceOf(input), option(input, 2), 0xC0)), input);
+    wrap(share(new ESAudio::ESAudioEssenceAnalyzer(streamOf(input), option(input, 2), 0xC0)), input);
 }
 
-void wrapAAC(Input input) { wrap(share(new AAC::AACEssenceAnalyzer(sourceOf(input))), input); }
+void wrapAAC(Input input) { wrap(share(new AAC::AACEssenceAnalyzer(streamOf(input))), input); }
 
-void drain(Source const& source)
-{
-    while (!source->endOfStream()) {
-        source->read(100);
-        source->skip(1000);
-    }
-}
-
-void parsePES(Input input) { drain(share(new PESParser(sourceOf(input), maximumToSkip(input), option(input, 1)))); }
+void parsePES(Input input) { drain(*share(new PESParser(streamOf(input), maximumToSkip(input), option(input, 1)))); }
 
 void splitProgramStream(Input input)
 {
-    MPEGPS::Demultiplexer demultiplexer(sourceOf(input), maximumToSkip(input));
+    MPEGPS::Demultiplexer demultiplexer(streamOf(input), maximumToSkip(input));
     std::vector<Source> outputs{demultiplexer.enableSliceSource(0xE1)};
     for (std::uint8_t const streamId : demultiplexer.initialize(maximumToSkip(input)))
         outputs.push_back(demultiplexer.enableSliceSource(streamId));
     for (Source const& output : outputs)
-        drain(output);
+        drain(*output);
 }
 
 void splitTransportStream(Input input)
 {
-    MPEGTS::Demultiplexer demultiplexer(sourceOf(input), maximumToSkip(input));
+    MPEGTS::Demultiplexer demultiplexer(streamOf(input), maximumToSkip(input));
     std::vector<Source> outputs;
     for (auto const& [pid, stream] : demultiplexer.initialize(10'000))
         outputs.push_back(share(new PESParser(demultiplexer.enableSliceSource(pid, nullptr), 1000, false)));
     for (Source const& output : outputs)
-        drain(output);
+        drain(*output);
 }
 
 Target const mpeg2Video("mpeg2-video", "tests/data/*.m2v", wrapMPEG2);

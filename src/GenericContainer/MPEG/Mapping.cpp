@@ -22,9 +22,9 @@ constexpr std::uint8_t LABEL_BYTE_MASK = 0x7F; // No byte of a label may have it
 
 std::uint8_t elementTypeOf(std::uint8_t wrappingScheme)
 {
-    if (wrappingScheme == FRAME_WRAPPING)
+    if (wrappingScheme == WrappingSchemes::FRAME)
         return FRAME_WRAPPED_ELEMENT;
-    return wrappingScheme == CLIP_WRAPPING ? CLIP_WRAPPED_ELEMENT : CUSTOM_WRAPPED_ELEMENT;
+    return wrappingScheme == WrappingSchemes::CLIP ? CLIP_WRAPPED_ELEMENT : CUSTOM_WRAPPED_ELEMENT;
 }
 
 Types::UniversalLabel streamLabel(
@@ -50,7 +50,7 @@ Types::UniversalLabel videoLabel(
 
 bool isClipWrappedMultiplex(VideoWrappingKind kind, std::uint8_t wrappingScheme)
 {
-    return wrappingScheme == CLIP_WRAPPING &&
+    return wrappingScheme == WrappingSchemes::CLIP &&
            (kind == VideoWrappingKind::ProgramStream || kind == VideoWrappingKind::TransportStream);
 }
 

@@ -10,11 +10,7 @@
 
 namespace Quorvel::GenericContainer::MPEG {
 
-/// These are wrapping schemes. All others are kinds of custom wrapping.
-inline constexpr std::uint8_t FRAME_WRAPPING = 1;
-inline constexpr std::uint8_t CLIP_WRAPPING = 2;
-
-/// Returns byte 14 of the element key.
+/// Returns byte 14 of the element key. A scheme that is neither frame nor clip wrapping is a custom wrapping.
 std::uint8_t elementTypeOf(std::uint8_t wrappingScheme);
 
 /// Completes an essence container label with the kind of stream, the stream_id and the wrapping scheme.

@@ -71,7 +71,7 @@ public:
         : EssenceAnalyzer_impl(owner, std::move(source)),
           finder_(reader(), SYNC_WORD, SYNC_WORD)
     {
-        wrappingScheme(FRAME_WRAPPING);
+        wrappingScheme(WrappingSchemes::FRAME);
         validate(true);
     }
 

@@ -17,7 +17,7 @@ unsigned char AVCEssenceAnalyzer::itemTypeIdentifier() const
 {
     WrappingKind const kind = impl<Impl>().options.wrappingKind;
     bool const multiplex = kind == ProgramStream || kind == TransportStream;
-    return multiplex && impl().wrappingScheme() == CLIP_WRAPPING ? ItemType::GC_DATA : ItemType::GC_PICTURE;
+    return multiplex && impl().wrappingScheme() == WrappingSchemes::CLIP ? ItemType::GC_DATA : ItemType::GC_PICTURE;
 }
 
 unsigned char AVCEssenceAnalyzer::essenceElementType() const { return elementTypeOf(impl().wrappingScheme()); }
@@ -37,7 +37,7 @@ void AVCEssenceAnalyzer::essenceContainerVersionNumber(unsigned char version)
 
 void AVCEssenceAnalyzer::wrappingScheme(unsigned char scheme)
 {
-    if (scheme != FRAME_WRAPPING && scheme != CLIP_WRAPPING)
+    if (scheme != WrappingSchemes::FRAME && scheme != WrappingSchemes::CLIP)
         QUORVEL_THROW(NotImplemented, "Unsupported wrapping scheme for MPEG 4 Part 10 essence.");
     impl().wrappingScheme(scheme);
 }

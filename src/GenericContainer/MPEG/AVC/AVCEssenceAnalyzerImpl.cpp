@@ -34,7 +34,7 @@ AVCEssenceAnalyzer::Impl::Impl(
       lookAhead_(bitReader_)
 {
     useReader(bitReader_);
-    wrappingScheme(FRAME_WRAPPING);
+    wrappingScheme(WrappingSchemes::FRAME);
 }
 
 Types::UniversalLabel AVCEssenceAnalyzer::Impl::getUniversalLabel() const

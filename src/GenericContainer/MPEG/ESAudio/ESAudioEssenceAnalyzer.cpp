@@ -36,7 +36,7 @@ public:
           constantFrameSize_(constantFrameSize),
           streamId_(streamId)
     {
-        wrappingScheme(FRAME_WRAPPING);
+        wrappingScheme(WrappingSchemes::FRAME);
     }
 
     Rational<int> audioSamplingRate() const;
@@ -140,7 +140,7 @@ unsigned char ESAudioEssenceAnalyzer::itemTypeIdentifier() const
 {
     WrappingKind const kind = impl<Impl>().wrappingKind;
     bool const isMultiplex = kind == WrappingKind::ProgramStream || kind == TRANSPORT_STREAM;
-    return isMultiplex && impl().wrappingScheme() == CLIP_WRAPPING ? ItemType::GC_DATA : ItemType::GC_SOUND;
+    return isMultiplex && impl().wrappingScheme() == WrappingSchemes::CLIP ? ItemType::GC_DATA : ItemType::GC_SOUND;
 }
 
 unsigned char ESAudioEssenceAnalyzer::essenceElementType() const { return elementTypeOf(impl().wrappingScheme()); }

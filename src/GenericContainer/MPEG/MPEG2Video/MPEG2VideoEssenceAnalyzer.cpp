@@ -54,7 +54,7 @@ public:
           mpegHeader_(d10),
           streamId_(streamId)
     {
-        wrappingScheme(FRAME_WRAPPING);
+        wrappingScheme(WrappingSchemes::FRAME);
     }
 
     bool isD10() const { return mpegHeader_.d10; }

@@ -71,7 +71,7 @@ public:
           streamID_(streamID)
     {
         useReader(bits_);
-        wrappingScheme(FRAME_WRAPPING);
+        wrappingScheme(WrappingSchemes::FRAME);
     }
 
     void decoderSpecificInfo(bool on);
