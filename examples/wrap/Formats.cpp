@@ -2,6 +2,7 @@
 
 #include "Formats.h"
 
+#include "AVCAnalyzer.h"
 #include "Watched.h"
 
 #include <Quorvel/DataIO/SliceReader.h>
@@ -10,7 +11,6 @@
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
@@ -51,7 +51,7 @@ Analyzer mpeg2Video(Stream const& stream, Options const& options)
 /// profile or the rate is refused all the same.
 Analyzer avc(Stream const& stream, Options const& options)
 {
-    auto analyzer = make<MPEG::AVC::AVCEssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID, true);
+    auto analyzer = make<AVCAnalyzer>(Reader(new Quorvel::DataIO::SliceReader(stream)), FIRST_VIDEO_STREAM_ID);
     analyzer->wrappingScheme(wrappingScheme(options));
     return analyzer;
 }

@@ -1,6 +1,7 @@
 #include "WritingTable.h"
 
 #include <Support/OpenEXR.h>
+#include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
 namespace Quorvel::Tests::Writing {
@@ -42,6 +43,17 @@ Input mpeg2(int count, std::string const& options = "", std::string const& rate 
 Input avc(int count, std::string const& options, std::string const& rate = "25")
 {
     return {L".h264", byFfmpeg(pictures(count, "176x144", rate) + "-c:v libx264 " + options), "h264,176,144"};
+}
+
+/// ffmpeg puts the SEI of the first picture in front of the SPS when it copies a stream out of an MP4 file.
+Input avcOutOfMP4(int count, std::string const& options)
+{
+    auto const make = [=](std::wstring const& path) {
+        TemporaryFolder const folder;
+        auto const movie = ffmpeg(pictures(count) + "-c:v libx264 " + options, folder / L"movie.mp4");
+        ffmpeg("-i " + shellWord(movie) + " -c copy", path);
+    };
+    return {L".h264", make, "h264,176,144"};
 }
 
 Input avcIntra100()
@@ -145,6 +157,10 @@ std::vector<Row> rows()
             .rateNumerator = 30'000,
             .rateDenominator = 1001,
             .timecode = "00:00:00;00"},
+        {.name = "AVC_out_of_MP4",
+            .options = "",
+            .inputs = {avcOutOfMP4(24, "-vf setfield=bff -flags +ildct -g 12")},
+            .editUnits = 24},
         {.name = "AVC_Intra_100", .options = "", .inputs = {avcIntra100()}, .editUnits = 3, .seekPicture = 2},
 
         // MPEG-4 visual, MPEG audio and AAC
