@@ -33,6 +33,12 @@ public:
         return true;
     }
 
+    bool setMetadata(Quorvel::Metadata::PartitionMetadata& metadata,
+        Quorvel::Metadata::Structural::SourcePackage* package, unsigned int trackNumber, unsigned int trackID) override
+    {
+        return watch([&] { return Analyzer::setMetadata(metadata, package, trackNumber, trackID); });
+    }
+
     bool done() override
     {
         return watch([&] { return Analyzer::done(); });
