@@ -187,6 +187,19 @@ TEST(AVCAnalyzer, LetsAFieldWithoutAPartnerStandForAFrame)
     EXPECT_EQ(analysis.duration(), 4);
 }
 
+TEST(AVCAnalyzer, KeepsSlicesWithDifferentPPSInOnePicture)
+{
+    auto const idrSlice = [](int firstMacroblock, int ppsId) {
+        Bits bits;
+        bits.ue(firstMacroblock).ue(7).ue(ppsId); // first_mb_in_slice, slice_type, pic_parameter_set_id
+        bits.u(8, 0).flag(false).ue(0).u(10, 0);  // frame_num, field_pic_flag, idr_pic_id, pic_order_cnt_lsb
+        return nalUnit(0x65, bits.u(2, 0).se(0)); // dec_ref_pic_marking, slice_qp_delta
+    };
+    std::string const first = sps() + pps(0, 0) + pps(0, 1) + idrSlice(0, 0) + idrSlice(2, 1);
+    std::string const second = idrSlice(0, 1) + idrSlice(2, 0); // Only its first PPS tells it from the picture before.
+    EXPECT_THAT(analyze(first + second).unitSizes(), ElementsAre(first.size(), second.size()));
+}
+
 TEST(AVCAnalyzer, MakesFilesThatFFmpegPlaysLikeTheStream)
 {
     struct Case {

@@ -153,10 +153,10 @@ std::string sps(Sequence const& sequence)
     return nalUnit(0x67, bits);
 }
 
-std::string pps(int extension)
+std::string pps(int extension, int id)
 {
     Bits bits;
-    bits.ue(0).ue(0).u(2, 0).ue(0); // The identifiers are 0, and there is CAVLC and one slice group.
+    bits.ue(id).ue(0).u(2, 0).ue(0); // The SPS is number 0, and there is CAVLC and one slice group.
     bits.ue(0).ue(0).u(3, 0);       // There is one reference in each list, and no weighting.
     bits.se(0).se(0).se(0).u(3, 0); // The quantisers are the default ones, and the last three flags are 0.
     if (extension != 0)

@@ -68,7 +68,7 @@ struct Sequence {
 
 std::string sps(Sequence const& sequence = {});
 /// `extension` is second_chroma_qp_index_offset, which stands behind the elements that the library parses.
-std::string pps(int extension = 0);
+std::string pps(int extension = 0, int id = 0);
 
 enum Structure { FRAME, TOP_FIELD, BOTTOM_FIELD };
 

@@ -41,16 +41,19 @@ bool haveSameOrderCount(SliceHeader const& left, SliceHeader const& right)
     return true;
 }
 
-/// Tells whether two slices belong to one picture (H.264 clause 7.4.1.2.4).
-bool areOfSamePicture(AVCCodedUnitData const& left, AVCCodedUnitData const& right)
+/// Tells whether a slice belongs to the picture that the slice `first` has begun (H.264 clause 7.4.1.2.4).
+bool continuesPicture(AVCCodedUnitData const& first, AVCCodedUnitData const& next)
 {
-    SliceHeader const& a = *left.nalUnitSliceHeader;
-    SliceHeader const& b = *right.nalUnitSliceHeader;
-    return a.frame_num == b.frame_num && a.pic_parameter_set_id == b.pic_parameter_set_id &&
+    SliceHeader const& a = *first.nalUnitSliceHeader;
+    SliceHeader const& b = *next.nalUnitSliceHeader;
+    // The slices of one picture may use different PPS, but no two of them begin at the same macroblock.
+    bool const beginsAnew =
+        a.pic_parameter_set_id != b.pic_parameter_set_id && a.first_mb_in_slice == b.first_mb_in_slice;
+    return !beginsAnew && a.frame_num == b.frame_num &&
            a.field_pic_flag == b.field_pic_flag && a.bottom_field_flag == b.bottom_field_flag &&
-           left.codedUnitIsReference() == right.codedUnitIsReference() && haveSameOrderCount(a, b) &&
-           left.codedUnitIsIDR() == right.codedUnitIsIDR() &&
-           (!left.codedUnitIsIDR() || a.idrPicIdData->idr_pic_id == b.idrPicIdData->idr_pic_id);
+           first.codedUnitIsReference() == next.codedUnitIsReference() && haveSameOrderCount(a, b) &&
+           first.codedUnitIsIDR() == next.codedUnitIsIDR() &&
+           (!first.codedUnitIsIDR() || a.idrPicIdData->idr_pic_id == b.idrPicIdData->idr_pic_id);
 }
 
 /// Tells whether a slice belongs to the field that completes the frame of the field `first`.
@@ -241,7 +244,7 @@ bool AccessUnitSplitter::opensNextAccessUnit(AVCCodedPictureData& picture)
 
     AVCCodedUnitData slice = readSliceHeader();
     bool const inSecondField = picture.kind == UnitKind::BOTH_FIELDS;
-    if (areOfSamePicture(slice, inSecondField ? picture.secondFieldUnitData : picture.firstUnitData))
+    if (continuesPicture(inSecondField ? picture.secondFieldUnitData : picture.firstUnitData, slice))
         return false;
     if (picture.kind == UnitKind::FIRST_FIELD && completesFrame(picture.firstUnitData, slice)) {
         picture.kind = UnitKind::BOTH_FIELDS;
