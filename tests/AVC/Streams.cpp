@@ -157,8 +157,8 @@ std::string pps(int extension, int id)
 {
     Bits bits;
     bits.ue(id).ue(0).u(2, 0).ue(0); // The SPS is number 0, and there is CAVLC and one slice group.
-    bits.ue(0).ue(0).u(3, 0);       // There is one reference in each list, and no weighting.
-    bits.se(0).se(0).se(0).u(3, 0); // The quantisers are the default ones, and the last three flags are 0.
+    bits.ue(0).ue(0).u(3, 0);        // There is one reference in each list, and no weighting.
+    bits.se(0).se(0).se(0).u(3, 0);  // The quantisers are the default ones, and the last three flags are 0.
     if (extension != 0)
         bits.u(2, 0).se(extension);
     return nalUnit(0x68, bits);

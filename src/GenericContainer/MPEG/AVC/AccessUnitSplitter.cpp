@@ -49,10 +49,9 @@ bool continuesPicture(AVCCodedUnitData const& first, AVCCodedUnitData const& nex
     // The slices of one picture may use different PPS, but no two of them begin at the same macroblock.
     bool const beginsAnew =
         a.pic_parameter_set_id != b.pic_parameter_set_id && a.first_mb_in_slice == b.first_mb_in_slice;
-    return !beginsAnew && a.frame_num == b.frame_num &&
-           a.field_pic_flag == b.field_pic_flag && a.bottom_field_flag == b.bottom_field_flag &&
-           first.codedUnitIsReference() == next.codedUnitIsReference() && haveSameOrderCount(a, b) &&
-           first.codedUnitIsIDR() == next.codedUnitIsIDR() &&
+    return !beginsAnew && a.frame_num == b.frame_num && a.field_pic_flag == b.field_pic_flag &&
+           a.bottom_field_flag == b.bottom_field_flag && first.codedUnitIsReference() == next.codedUnitIsReference() &&
+           haveSameOrderCount(a, b) && first.codedUnitIsIDR() == next.codedUnitIsIDR() &&
            (!first.codedUnitIsIDR() || a.idrPicIdData->idr_pic_id == b.idrPicIdData->idr_pic_id);
 }
 
