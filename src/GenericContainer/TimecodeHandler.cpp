@@ -104,10 +104,12 @@ void TimecodeHandler::checkTimeCode(EditUnit const& unit)
 {
     if (constant_)
         return;
-    if (!sequence_)
-        setupTimecodeTrack(unit.timecode, elapsedPackages(), -1);
-    else if (followsEssence_ && unit.timecode.isDefined())
-        followJump(unit.timecode);
+    if (unit.timecode.isDefined()) {
+        if (!sequence_)
+            setupTimecodeTrack(unit.timecode, elapsedPackages(), -1);
+        else if (followsEssence_)
+            followJump(unit.timecode);
+    }
     elapsedSeconds_ = elapsedSeconds_ + widened(unit.duration);
 }
 
