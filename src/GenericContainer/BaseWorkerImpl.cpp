@@ -2,11 +2,13 @@
 
 #include "PackageTimes.h"
 
+#include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/GenericContainer/DefaultIndexTableGenerator.h>
 #include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 namespace Quorvel::GenericContainer {
@@ -237,6 +239,8 @@ Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Cha
     followTimecode(state);
     EditUnit& unit = state.unit();
     long long const packages = std::max(convertSecondsToEditUnit(widened(unit.duration), data_.rate), 1LL);
+    if (state.entry().entryByteCount != 0 && writesDefaultIndex())
+        checkConstantClipUnit(unit, state.entry().entryByteCount);
 
     // A unit that lasts several edit units has all its bytes in the first. The others still need their index entries.
     long long const indexed = indexEntry_ && isVariableSize(layout().type()) ? packages : 1;
@@ -251,6 +255,25 @@ Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Cha
         out.push_back(unit.data);
     }
     return widened(unit.duration);
+}
+
+bool BaseWorkerImpl::writesDefaultIndex() const
+{
+    auto const* const generator = dynamic_cast<DefaultIndexTableGenerator const*>(entryGenerator_);
+    return generator && !generator->noIndex();
+}
+
+/// A clip has no fill, so its EditUnitByteCount is true only if no unit is larger, and none but the last is smaller.
+void BaseWorkerImpl::checkConstantClipUnit(EditUnit const& unit, std::uint64_t editUnitByteCount) const
+{
+    auto const editUnits = static_cast<std::uint64_t>(ceiling(widened(unit.duration) * widened(data_.rate)));
+    bool const startsInPlace = byteCount_ == static_cast<std::uint64_t>(packageCount_) * editUnitByteCount;
+    if (!unit.data.empty() && (!startsInPlace || unit.data.size() > editUnits * editUnitByteCount)) {
+        QUORVEL_THROW(InvalidLength, L"The clip is indexed with " + std::to_wstring(editUnitByteCount) +
+                                         L" bytes for each edit unit, but its analyzer (CBE) has produced another size "
+                                         L"at or just before edit unit " +
+                                         std::to_wstring(packageCount_) + L".");
+    }
 }
 
 void BaseWorkerImpl::endClip(TrackState& state)

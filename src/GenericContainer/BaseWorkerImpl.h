@@ -59,6 +59,8 @@ private:
     void indexEditUnit(TrackState& state, PackageLayout::Element const& element);
     unsigned long long writeElement(TrackState& state, std::size_t number, DataIO::Chain& package);
     void countContent(long long packages, std::uint64_t bytes);
+    bool writesDefaultIndex() const;
+    void checkConstantClipUnit(EditUnit const& unit, std::uint64_t editUnitByteCount) const;
 
     ContainerData data_;
     IndexSegmentInfo::ContentWrapKind wrapKind_;

@@ -38,7 +38,8 @@ TEST(Wrapper, PatchesTheLengthAndAlignsTheClip)
 
 TEST(Wrapper, CountsUnitsThatLastSeveralEditUnits)
 {
-    Written const constant(clipOf({{.kind = Kind::Sound, .constant = true, .durations = {{2, 25}}}}));
+    Written const constant(
+        clipOf({{.kind = Kind::Sound, .sizes = {2000}, .constant = true, .bound = 1000, .durations = {{2, 25}}}}));
     EXPECT_EQ(constant.duration(FIRST_TRACK_ID), 6);
     EXPECT_EQ(constant.segments.at(0)->editUnitByteCount()->value(), 1000U);
 
@@ -68,6 +69,18 @@ TEST(Wrapper, IndexesConstantUnitsThatAreNotItsEditUnits)
         EXPECT_EQ(written.segments.at(0)->editUnitByteCount()->value(), 0U);
         EXPECT_EQ(written.entries(&IndexEntry::streamOffset), c.streamOffsets);
     }
+}
+
+TEST(Wrapper, RefusesSizesThatBelieAConstantSizeIndex)
+{
+    auto const failureWith = [](std::vector<unsigned int> const& sizes, MXFIO::IndexTableGeneration generation) {
+        return exceptionOf(
+            [&] { Written(clipOf({{.sizes = sizes, .constant = true}}), MXFIO::SEGMENT_AUTOMATIC, generation); });
+    };
+    EXPECT_EQ(failureWith({100, 100, 90}, MXFIO::INDEX_ALL_SEGMENTS), L"");
+    EXPECT_EQ(failureWith({100, 90, 90}, MXFIO::INDEX_ALL_SEGMENTS), L"InvalidLength");
+    EXPECT_EQ(failureWith({100, 100, 110}, MXFIO::INDEX_ALL_SEGMENTS), L"InvalidLength");
+    EXPECT_EQ(failureWith({100, 90, 110}, MXFIO::INDEX_NONE), L"");
 }
 
 TEST(Wrapper, WritesOneClipAfterTheOther)

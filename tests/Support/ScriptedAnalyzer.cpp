@@ -48,7 +48,10 @@ public:
     void editRate(Rational<int> const& rate) override { editRate_ = script_.rate == 0 ? rate : script_.rate; }
     Types::UniversalLabel getUniversalLabel() const override { return CONTAINER_LABEL(); }
     bool isCBE() const override { return script_.constant; }
-    int boundedEditUnitSize() const override { return script_.constant ? int(script_.sizes[0]) : script_.bound; }
+    int boundedEditUnitSize() const override
+    {
+        return script_.constant && script_.bound == 0 ? int(script_.sizes[0]) : script_.bound;
+    }
     bool containsTemporalDependencies() const override { return !script_.pictures.empty(); }
     Utils::TimeCode currentTimeCode() const override { return cachedEditUnit().timecode; }
 

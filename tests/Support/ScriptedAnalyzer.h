@@ -15,7 +15,7 @@ struct Script {
     Kind kind = Kind::Picture;
     long long unitCount = 3;
     std::vector<unsigned int> sizes{1000};
-    /// With this the essence is constant in size, and its bound is the first of the sizes.
+    /// With this the essence is constant in size, and its bound is the first of the sizes unless one is given.
     bool constant = false;
     int bound = 0;
     /// The rate of the track; 0 takes that of the container.

@@ -13,6 +13,7 @@ namespace Quorvel::GenericContainer::ClipWrapper {
 ///
 /// With a `clipLength` of 0 the length of each KLV is patched in at the end, which needs a sink that can seek. Any
 /// other value is written at once, and the source throws InvalidLength when the essence has more or fewer bytes.
+/// It also does when essence that is indexed as constant in size changes its size, except for a short last unit.
 ///
 /// With a `buffer`, the one KLV holds what the host writes into the buffer, such as a whole transport stream. The
 /// analyzers then only describe and time the essence. The index table describes the content packages that they would
