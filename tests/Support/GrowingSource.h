@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Quorvel/DataIO/DataSource.h>
+#include <Quorvel/DataIO/RandomAccess.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
 
 #include <algorithm>
@@ -11,7 +11,7 @@ namespace Quorvel::Tests {
 
 /// A recording that goes on while it is read: whoever asks for more than there is gets nothing, and finds the next
 /// piece there when asking again.
-class GrowingSource final : public DataIO::DataSource, public DataIO::StreamingDataSource {
+class GrowingSource final : public DataIO::RandomAccessDataSource, public DataIO::StreamingDataSource {
 public:
     /// The sizes to which it grows. With `ends` false it never says that it is complete.
     GrowingSource(std::vector<std::uint8_t> bytes, std::vector<std::size_t> sizes, bool ends = true)
@@ -38,6 +38,14 @@ public:
             ++piece_;
         return count;
     }
+    std::uint64_t remaining() const override { return sizes_[piece_] - position_; }
+    void discard() override { position_ = sizes_[piece_]; }
+    std::uint64_t seek(std::uint64_t position) override
+    {
+        return position_ = std::min<std::uint64_t>(position, sizes_[piece_]);
+    }
+    /// Lets the next piece arrive without anybody asking for it.
+    void grow() { piece_ = std::min(piece_ + 1, sizes_.size() - 1); }
 
     bool finalSize(std::uint64_t& size) override
     {
