@@ -78,7 +78,9 @@ BaseElementEssenceReader::Fraction BaseElementEssenceReader::startOfContentPacka
 long long BaseElementEssenceReader::contentPackageOf(long long trackEditUnit) const
 {
     long long const nominal = truncated(trackEditUnit / editUnitsPerPackage_);
-    return plausible(truncated((trackEditUnit - posTableEditUnits(nominal)) / editUnitsPerPackage_));
+    long long const package = plausible(truncated((trackEditUnit - posTableEditUnits(nominal)) / editUnitsPerPackage_));
+    // The PosTable value of that package may differ from the one by which it was found.
+    return package > 0 && truncated(startOfContentPackage(package)) > trackEditUnit ? package - 1 : package;
 }
 
 bool BaseElementEssenceReader::seek(long long editUnit) { return seekTo(editUnit, &Seeker::seekPosition); }

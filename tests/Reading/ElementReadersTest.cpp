@@ -1,0 +1,294 @@
+#include "MadeFile.h"
+
+#include <Quorvel/MXFIO/CustomElementReaderFactory.h>
+#include <Quorvel/MXFIO/SystemItemKLVPacketListener.h>
+
+namespace Quorvel::Tests {
+namespace {
+
+using namespace MXFIO;
+using Texts = std::vector<std::string>;
+
+constexpr long long UNKNOWN = -1;
+
+/// This is one container of a made file, with a reader for it.
+struct Container {
+    Container(MadeFile const& file, Types::UniversalLabel const& wrapping,
+        std::vector<MadeHeader::SourceTrack> const& tracks)
+        : reader(file.bytes())
+    {
+        header.addContainer(wrapping, tracks);
+        container = header.container(reader);
+    }
+
+    std::unique_ptr<ElementReader> track(
+        std::uint32_t trackID, long long start = 0, long long duration = UNKNOWN, Rate const& rate = 25) const
+    {
+        return container->elementReader(trackID, start, duration, rate);
+    }
+
+    ReaderOf<> reader;
+    MadeHeader header;
+    std::unique_ptr<ContentStorageReader> container;
+};
+
+/// Returns each unit as "bytes@position+duration", with "<precharge" and ">rollout" where they are not 0.
+Texts described(ElementReader& reader, std::size_t count = SIZE_MAX)
+{
+    Texts texts;
+    for (Delivery const& unit : readAll(reader, count)) {
+        texts.push_back(unit.bytes + "@" + std::to_string(unit.position) + "+" + std::to_string(unit.duration) +
+                        (unit.precharge ? "<" + std::to_string(unit.precharge) : "") +
+                        (unit.rollout ? ">" + std::to_string(unit.rollout) : ""));
+    }
+    return texts;
+}
+
+Texts bytesLeft(ElementReader& reader) { return each(readAll(reader), &Delivery::bytes); }
+
+/// Returns content packages with a system item, a picture "Pn" and sound "Sn", of 66 bytes each.
+Bytes contentPackages(int begin, int end)
+{
+    Bytes bytes;
+    for (int i = begin; i < end; ++i) {
+        std::string const number = std::to_string(i);
+        bytes = joined({bytes, packet(SYSTEM, "Y" + number), packet(PICTURE, "P" + number), packet(SOUND, "S" + number)});
+    }
+    return bytes;
+}
+
+MadeFile const CONSTANT_SIZE{
+    {{.index = Segment{.editUnitByteCount = 66}.bytes(), .bodySID = BODY_SID}, {contentPackages(0, 2)}, {},
+        {contentPackages(2, 5)}, {}}};
+
+TEST(FrameWrapping, TrimsSoundToTheSample)
+{
+    Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 9600, 48000}});
+    auto const sound = file.track(2, 1000, 3000, 48000);
+    EXPECT_THAT(described(*sound), ElementsAre("S0@-1000+1920<1000", "S1@920+1920", "S2@2840+1920>1760"));
+    ASSERT_TRUE(sound->seek(1000));
+    EXPECT_THAT(described(*sound), ElementsAre("S1@-80+1920<80", "S2@1840+1920>1760"));
+    sound->readRollout(true);
+    EXPECT_THAT(described(*sound), ElementsAre("S3@3760+1920>1920", "S4@5680+1920>1920"));
+    ASSERT_TRUE(sound->seekToAbsolutePoint(7680));
+    EXPECT_THAT(bytesLeft(*sound), ElementsAre("S4"));
+    EXPECT_FALSE(sound->masterEditRate(50));
+}
+
+TEST(FrameWrapping, EndsSoundWhoseUnitsAreNoWholeNumbers)
+{
+    MadeFile file = CONSTANT_SIZE;
+    file.partitions[0].index = Segment{.editUnitByteCount = 66, .rate = {30000, 1001}}.bytes();
+    Container const opened(file, FRAME_WRAPPED(), {{SOUND, 8008, 48000}});
+    EXPECT_THAT(
+        described(*opened.track(1, 2000, 2000, 48000)), ElementsAre("S1@-399+1602<399", "S2@1203+1602>805"));
+}
+
+TEST(FrameWrapping, SeeksUpToTheEndOfItsRange)
+{
+    Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 3, 25, 2}});
+    auto const picture = file.track(1, 0, 3);
+    EXPECT_THAT(described(*picture), ElementsAre("P2@0+1", "P3@1+1", "P4@2+1")) << "The origin is 2.";
+    ASSERT_TRUE(picture->seek(2));
+    EXPECT_THAT(described(*picture), ElementsAre("P4@0+1"));
+    EXPECT_EQ(picture->seekPosition(), 2);
+    EXPECT_TRUE(picture->seek(3));
+    EXPECT_THAT(described(*picture), ElementsAre());
+    EXPECT_FALSE(picture->seek(4));
+    EXPECT_THAT(failureOf([&] { file.track(1, 0, 4); }), HasSubstr(L"SourcePackage duration is inconsistent."));
+    EXPECT_EQ(exceptionOf([&] { file.track(2); }), L"NotFound");
+    EXPECT_EQ(exceptionOf([&] { file.track(1, 0, 1, 0); }), L"InvalidValue");
+}
+
+TEST(FrameWrapping, ReadsExactlyWithoutAnIndex)
+{
+    Texts const pictures{"a", std::string(300, 'b'), "c", "d", std::string(100, 'e')};
+    Bytes body;
+    for (std::string const& picture : pictures)
+        body = joined({body, packet(PICTURE, picture), packet(SOUND, "s")});
+    Container const file({{{}, {body}, {}}}, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
+    EXPECT_FALSE(file.container->hasIndexingInformation());
+    EXPECT_EQ(bytesLeft(*file.track(1)), pictures);
+    EXPECT_THAT(described(*file.track(1, 2, 2)), ElementsAre("c@0+1", "d@1+1"));
+}
+
+TEST(FrameWrapping, LetsReadersTakeTurnsInAnyOrder)
+{
+    Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
+    for (unsigned int order = 0; order < 729; ++order) {
+        std::unique_ptr<ElementReader> const readers[] = {file.track(1), file.track(2), file.track(1, 1)};
+        std::string got[3];
+        for (unsigned int turns = order, i = 0; i < 6; ++i, turns /= 3)
+            got[turns % 3] += joinedBytes(readAll(*readers[turns % 3], 1));
+        for (int i : {0, 1, 2})
+            got[i] += joinedBytes(readAll(*readers[i]));
+        ASSERT_THAT(got, ElementsAre("P0P1P2P3P4", "S0S1S2S3S4", "P1P2P3P4")) << "order " << order;
+    }
+}
+
+TEST(ContentStorageReader, CountsPackagesAlsoWhereElementsAreMissing)
+{
+    Bytes const body = joined({contentPackages(0, 1), packet(SYSTEM, "Y1"), packet(SYSTEM + 0x100, "y1"),
+        packet(PICTURE, "P1"), packet(COMPOUND, "??"), packet(PICTURE, "P2"), fill(1), packet(SOUND, "S2")});
+    Container const file({{{}, {body}, {}}}, FRAME_WRAPPED(), {{PICTURE, 3}, {SOUND, 3}});
+    std::vector<long long> counts;
+    while (file.container->nextKLV(0))
+        counts.push_back(file.container->editUnit());
+    EXPECT_THAT(counts, ElementsAre(0, 0, 1, 1, 1, 1, 1, 2, 2, 3));
+    EXPECT_EQ(file.container->trackNumber2TrackID(SOUND), 2U);
+    EXPECT_FALSE(file.container->seek(3));
+}
+
+TEST(ContentStorageReader, HandsEachSystemItemToItsListenerOnce)
+{
+    struct Listener final : SystemItemKLVPacketListener {
+        void handleSystemItemKLVPacket(std::unique_ptr<KLV::Packet>& packet) override
+        {
+            items += bytesOf(packet->value());
+        }
+        std::string items;
+    } listener;
+    Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
+    file.container->registerKLVPacketListener(&listener);
+    EXPECT_EQ(exceptionOf([&] { file.container->registerKLVPacketListener(&listener); }), L"InvalidState");
+    auto const picture = file.track(1);
+    auto const sound = file.track(2);
+    while (!readAll(*picture, 1).empty())
+        readAll(*sound, 1);
+    EXPECT_EQ(listener.items, "Y0Y1Y2Y3Y4");
+}
+
+TEST(ContentStorageReader, AsksTheHostsFactoryFirst)
+{
+    struct Factory final : CustomElementReaderFactory {
+        std::unique_ptr<ElementReader> createElementReader(std::uint32_t trackNumber, Rate, Rate, Rate, long long start,
+            long long, Metadata::Structural::FileDescriptor*, ContentStorageReader& container, long long) override
+        {
+            return trackNumber == PICTURE ? container.elementReader(2, start, 1, 25) : nullptr;
+        }
+    } factory;
+    Container file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
+    file.container = file.header.container(file.reader, profileWith([&](Profile& p) { p.factory = &factory; }));
+    EXPECT_THAT(bytesLeft(*file.track(1, 3)), ElementsAre("S3"));
+}
+
+std::string const SAMPLES = "aabbccddeeffgghhiijj";
+
+MadeFile clipWith(Bytes const& index) { return {{{}, {joined({packet(SOUND, SAMPLES), fill(3)})}, {.index = index}}}; }
+
+Bytes twoBytesPerSample() { return Segment{.editUnitByteCount = 2, .rate = 100}.bytes(); }
+
+TEST(ClipWrapping, IsRecognisedUnderAnyLabel)
+{
+    for (auto const& label : {CLIP_WRAPPED(), FRAME_WRAPPED(), UNKNOWN_WRAPPING()}) {
+        for (Bytes const& index : {twoBytesPerSample(), Bytes()}) {
+            Container const file(clipWith(index), label, {{SOUND, 10, 100}});
+            EXPECT_EQ(file.container->editRate(), 10);
+            EXPECT_EQ(file.container->duration(), 1);
+            EXPECT_EQ(readAll(*file.track(1)).size(), index.empty() ? 1U : 10U);
+        }
+    }
+    Container const oneFrame(clipWith({}), FRAME_WRAPPED(), {{SOUND, 1}});
+    EXPECT_EQ(oneFrame.container->editRate(), 25);
+}
+
+TEST(ClipWrapping, ComesWholeWithoutAnIndex)
+{
+    Container const file(clipWith({}), CLIP_WRAPPED(), {{SOUND, 10, 100, 1}});
+    auto const sound = file.track(1, 2, 4, 100);
+    EXPECT_THAT(described(*sound), ElementsAre(SAMPLES + "@0+10<3>3"));
+    ASSERT_TRUE(sound->seek(1));
+    EXPECT_THAT(described(*sound), ElementsAre(SAMPLES + "@0+10<4>3"));
+}
+
+TEST(ClipWrapping, IsCutIntoMasterEditUnits)
+{
+    Container const file(clipWith(twoBytesPerSample()), CLIP_WRAPPED(), {{SOUND, 10, 100}});
+    auto const sound = file.track(1, 5, 4, 100);
+    ASSERT_TRUE(sound->masterEditRate(25));
+    EXPECT_THAT(described(*sound), ElementsAre("eeffgghh@-1+4<1", "iijj@3+4>3"));
+
+    auto const endless = file.track(1);
+    EXPECT_THAT(described(*endless, 1), ElementsAre("aa@0+1"));
+    endless->masterEditRate(30); // A master edit unit lasts 3 1/3 samples.
+    EXPECT_THAT(bytesLeft(*endless), ElementsAre("bbcc", "ddeeffgg", "hhiijj"));
+    ASSERT_TRUE(endless->seek(4));
+    EXPECT_THAT(described(*endless, 1), ElementsAre("ddeeffgg@-1+4<1"));
+    EXPECT_EQ(exceptionOf([&] { endless->masterEditRate(0); }), L"InvalidValue");
+}
+
+TEST(ClipWrapping, ConvertsToTheRateOfItsIndex)
+{
+    Container const fine(clipWith(twoBytesPerSample()), CLIP_WRAPPED(), {{SOUND, 2, 20}});
+    EXPECT_THAT(described(*fine.track(1, 1, 1, 20)), ElementsAre("ffgghhiijj@0+1"));
+    Container const coarse(
+        clipWith(Segment{.editUnitByteCount = 10, .rate = 20}.bytes()), CLIP_WRAPPED(), {{SOUND, 10, 100}});
+    EXPECT_THAT(described(*coarse.track(1, 3, 7, 100)), ElementsAre("aabbccddee@-3+5<3", "ffgghhiijj@2+5"));
+}
+
+TEST(ClipWrapping, FollowsIndexEntriesAndAFirstUnitOfItsOwnSize)
+{
+    for (Bytes const& index : {Segment{.entries = entriesAt({0, 8, 14})}.bytes(),
+             joined({Segment{0, 1, 8}.bytes(), Segment{1, 2, 6}.bytes()}),
+             joined({Segment{0, 1, 8}.bytes(), Segment{1, -1, 6}.bytes()})}) {
+        Container const file(clipWith(index), CLIP_WRAPPED(), {{SOUND, 3}});
+        EXPECT_THAT(bytesLeft(*file.track(1)), ElementsAre("aabbccdd", "eeffgg", "hhiijj"));
+        EXPECT_EQ(file.container->indexableDuration(), 1);
+    }
+}
+
+TEST(CustomWrapping, CutsAndJoinsPacketsByTheIndex)
+{
+    Bytes const index = Segment{.entries = entriesAt({0, 2, 6, 16, 18})}.bytes();
+    auto const part = [](int begin, int end) { return packet(SOUND, SAMPLES.substr(begin, end - begin)); };
+    std::pair<char const*, MadeFile> const files[] = {
+        {"one partition", {{{}, {joined({part(0, 4), fill(2), part(4, 9), part(9, 20)})}, {.index = index}}}},
+        {"offsets with keys", {{{}, {part(0, 4)}, {part(4, 9)}, {part(9, 20)}, {.index = index}}}},
+        {"offsets without keys",
+            {{{}, {part(0, 4)}, {part(4, 9), {}, {}, 4}, {part(9, 20), {}, {}, 9}, {.index = index}}}},
+    };
+    Texts const units{"aa", "bbcc", "ddeeffgghh", "ii", "jj"};
+    for (auto const& [what, made] : files) {
+        SCOPED_TRACE(what);
+        Container const file(made, CUSTOM_WRAPPED(), {{SOUND, 5}});
+        auto const sound = file.track(1, 0, 5);
+        EXPECT_TRUE(sound->isCustomWrapped());
+        EXPECT_EQ(bytesLeft(*sound), units);
+        for (int start = 4; start >= 0; --start) {
+            ASSERT_TRUE(sound->seek(start));
+            EXPECT_EQ(bytesLeft(*sound), Texts(units.begin() + start, units.end()));
+        }
+        EXPECT_THAT(described(*file.track(1, 2, 2)), ElementsAre("ddeeffgghh@0+1", "ii@1+1"));
+    }
+}
+
+TEST(CustomWrapping, DeliversMasterEditUnitsOfConstantSize)
+{
+    MadeFile const made{{{}, {packet(SOUND, SAMPLES.substr(0, 10))}, {packet(SOUND, SAMPLES.substr(10)), {}, {}, 10},
+        {.index = twoBytesPerSample()}}};
+    for (auto const& label : {CUSTOM_WRAPPED(), UNKNOWN_WRAPPING()}) {
+        Container const file(made, label, {{SOUND, 10, 100}});
+        auto const sound = file.track(1, 0, 10, 100);
+        sound->masterEditRate(25);
+        EXPECT_THAT(described(*sound), ElementsAre("aabbccdd@0+4", "eeffgghh@4+4", "iijj@8+2"));
+        ASSERT_TRUE(sound->seek(6));
+        EXPECT_THAT(described(*sound, 1), ElementsAre("eeffgghh@-2+4<2"));
+    }
+}
+
+TEST(CustomWrapping, DeliversWholePacketsWhereTheIndexDoesNotCutThem)
+{
+    Bytes const padded = joined({packet(SOUND, "S0"), fill(3), packet(SOUND, "S1"), packet(SOUND, "S2")});
+    std::pair<char const*, MadeFile> const files[] = {
+        {"no index", {{{}, {padded}, {}}}},
+        {"an index of packets", {{{}, {padded}, {.index = Segment{.entries = entriesAt({0, 45, 67})}.bytes()}}}},
+        {"several elements", CONSTANT_SIZE},
+    };
+    for (auto const& [what, made] : files) {
+        Container const file(made, CUSTOM_WRAPPED(), {{SOUND, 3}});
+        EXPECT_THAT(described(*file.track(1, 1, 2)), ElementsAre("S1@0+1", "S2@1+1")) << what;
+    }
+}
+
+} // namespace
+} // namespace Quorvel::Tests

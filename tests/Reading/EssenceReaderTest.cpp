@@ -1,0 +1,165 @@
+#include "MadeFile.h"
+
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Support/Paths.h>
+
+namespace Quorvel::Tests {
+namespace {
+
+using MXFIO::EssenceReader;
+
+/// Returns each unit as "bytes@position".
+std::string played(EssenceReader& reader, std::size_t count = SIZE_MAX)
+{
+    std::string text;
+    for (Delivery const& unit : readAll(reader, count))
+        text += (text.empty() ? "" : " ") + unit.bytes + "@" + std::to_string(unit.position);
+    return text;
+}
+
+Bytes const INDEX = Segment{0, 4, 2 * (KL + 2)}.bytes();
+
+Bytes pairs(std::uint32_t first, std::uint32_t second)
+{
+    Bytes bytes;
+    for (char const number : {'0', '1', '2', '3'})
+        bytes = joined({bytes, packet(first, {'P', number}), packet(second, {'S', number})});
+    return bytes;
+}
+
+class Playing : public testing::Test {
+protected:
+    // The key of the sound has another element count than its track number.
+    ReaderOf<> reader_{MadeFile{{{}, {pairs(PICTURE, SOUND + 0x10000)}, {.index = INDEX}}}.bytes()};
+    MadeHeader header_;
+    Metadata::Structural::SourcePackage* source_ = header_.addContainer(FRAME_WRAPPED(), {{SOUND, 4}, {PICTURE, 4}});
+};
+
+TEST_F(Playing, FollowsTheOrderOfTheContentPackageInBothModes)
+{
+    auto const essence = header_.essence(reader_, source_);
+    EXPECT_THAT(essence->essenceTrackIDs(), ElementsAre(2, 1));
+    for (auto const mode : {EssenceReader::TIME_ORDER, EssenceReader::FILE_ORDER}) {
+        ASSERT_TRUE(essence->indexTableHandlingMode(mode));
+        essence->rewind();
+        EXPECT_EQ(joinedBytes(readAll(*essence, 3)), "P0S0P1");
+        EXPECT_EQ(essence->position(), Fraction(1, 25));
+        ASSERT_TRUE(essence->seek({2, 25}));
+        EXPECT_FALSE(essence->seek({5, 25}));
+        EXPECT_EQ(joinedBytes(readAll(*essence)), "P2S2P3S3");
+        EXPECT_EQ(essence->position(), Fraction(4, 25));
+    }
+}
+
+TEST_F(Playing, GoesFromClipToClip)
+{
+    // The first track has a clip of external essence; the second has two empty clips.
+    header_.addMaterialTrack({{source_, 2, 3, 1}, {nullptr, 2, 0, 2}, {source_, 2, 0, 2}});
+    header_.addMaterialTrack({{source_, 1, 0, 0}, {source_, 1, 0, 0}, {source_, 1, 1, 1}});
+    auto const essence = header_.essence(reader_);
+    EXPECT_EQ(essence->duration(), Fraction(5, 25));
+    EXPECT_EQ(played(*essence), "P3@0 S1@2 P0@3 P1@4");
+    EXPECT_EQ(essence->position(), Fraction(5, 25));
+}
+
+TEST_F(Playing, SeeksIntoALaterClip)
+{
+    header_.addMaterialTrack({{source_, 2, 3, 1}, {source_, 2, 0, 3}});
+    auto const essence = header_.essence(reader_);
+    ASSERT_TRUE(essence->seek({2, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*essence, 1)), "P1");
+    EXPECT_EQ(essence->position(), Fraction(3, 25));
+    EXPECT_FALSE(essence->seek(-1));
+    EXPECT_EQ(played(*essence), "");
+}
+
+TEST_F(Playing, KeepsTheDurationOfAPackageThatPlaysAPart)
+{
+    header_.addMaterialTrack({{source_, 2, 1, 2}});
+    auto const essence = header_.essence(reader_);
+    essence->refreshSource();
+    essence->loadLastPartition();
+    EXPECT_EQ(essence->duration(), Fraction(2, 25));
+    EXPECT_EQ(essence->indexableDuration(), Fraction(4, 25));
+    essence->readRollout(true);
+    EXPECT_EQ(played(*essence), "P1@0 P2@1 P3@2");
+}
+
+TEST_F(Playing, TakesAnUnknownDurationFromTheContainer)
+{
+    header_.addMaterialTrack({{source_, 2, 0, -1}});
+    auto const essence = header_.essence(reader_);
+    EXPECT_EQ(essence->duration(), Fraction(4, 25));
+    EXPECT_EQ(played(*essence), "P0@0 P1@1 P2@2 P3@3");
+}
+
+TEST_F(Playing, CountsTimeAtTheRateOfTheSourceTrack)
+{
+    auto const* const samples = header_.addContainer(FRAME_WRAPPED(), {{SOUND, 4 * 1920, 48000}});
+    header_.addMaterialTrack({{samples, 1, 0, 1}, {samples, 1, 2, 2}});
+    auto const essence = header_.essence(reader_);
+    EXPECT_EQ(played(*essence), "S0@0 S2@1920 S3@3840");
+    EXPECT_EQ(essence->position(), Fraction(3, 25));
+}
+
+TEST_F(Playing, DeliversEachPartOfASourcePackageWithSeveralClips)
+{
+    using namespace Metadata::Structural;
+    Sequence* const sequence = source_->track(1)->sequence();
+    Types::Length const firstPart(1);
+    sequence->structuralComponent(0)->duration(&firstPart);
+    addSourceClip(dynamic_cast<Metadata::PartitionMetadata&>(*source_->owner()), sequence, *sequence->dataDefinition(),
+        500, 3);
+    EXPECT_EQ(joinedBytes(tracksOf(*header_.essence(reader_, source_)).at(0)), "P0P1P2P3");
+}
+
+TEST_F(Playing, DeliversNothingOfExternalEssence)
+{
+    EXPECT_THAT(failureOf([&] { header_.essence(reader_); }), HasSubstr(L"does not have valid Essence Tracks."));
+    header_.addMaterialTrack({{nullptr, 1, 0, 4}});
+    auto const essence = header_.essence(reader_);
+    EXPECT_EQ(essence->essenceTracks(), 0U);
+    essence->refreshSource();
+    for (auto const mode : {EssenceReader::TIME_ORDER, EssenceReader::FILE_ORDER}) {
+        essence->indexTableHandlingMode(mode);
+        essence->seek(0);
+        EXPECT_EQ(played(*essence), "");
+    }
+}
+
+TEST(EssenceReader, DeliversACompoundElementOnceForEachContainer)
+{
+    constexpr std::uint32_t OTHER_SID = 7;
+    ReaderOf<> reader(
+        MadeFile{{{}, {packets(COMPOUND, {"a", "b"})}, {packets(COMPOUND, {"x", "y"}), {}, OTHER_SID}, {}}}.bytes());
+    MadeHeader header;
+    for (std::uint32_t const bodySID : {BODY_SID, OTHER_SID}) {
+        auto const* const source = header.addContainer(FRAME_WRAPPED(), {{COMPOUND, 2}, {COMPOUND, 2}}, bodySID, 0);
+        for (unsigned int const trackID : {1, 2})
+            header.addMaterialTrack({{source, trackID, 0, 1}, {source, trackID, 1, 1}});
+    }
+    auto const essence = header.essence(reader);
+    EXPECT_FALSE(essence->indexTableHandlingMode(EssenceReader::FILE_ORDER));
+    EXPECT_THAT(essence->essenceTrackIDs(), ElementsAre(1, 3));
+    EXPECT_EQ(played(*essence), "a@0 x@0 b@1 y@1");
+}
+
+TEST(EssenceReader, ReadsTheSampleFiles)
+{
+    OpenFile const frames(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    Deliveries const inTurn = readAll(*frames.essence());
+    ASSERT_EQ(inTurn.size(), 100U);
+    Deliveries const start(inTurn.begin(), inTurn.begin() + 8);
+    EXPECT_THAT(each(start, &Delivery::length), ElementsAre(12'727, 3840, 14'270, 3840, 7584, 3840, 7514, 3840));
+    EXPECT_THAT(each(start, &Delivery::position), ElementsAre(0, 0, 3, 1, 1, 2, 2, 3));
+
+    OpenFile const clip(dataFile(L"opatom-pcm.mxf"));
+    auto const essence = clip.essence();
+    EXPECT_EQ(readAll(*essence, 1).at(0).length, 2U);
+    essence->rewind();
+    essence->changeMasterEditRate(25);
+    EXPECT_THAT(each(readAll(*essence), &Delivery::length), ElementsAreArray(std::vector(13, 3840)));
+}
+
+} // namespace
+} // namespace Quorvel::Tests

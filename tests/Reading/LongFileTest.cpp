@@ -1,0 +1,241 @@
+#include "MadeFile.h"
+
+#include <Support/GrowingSource.h>
+#include <Support/Programs.h>
+
+#include <set>
+
+namespace Quorvel::Tests {
+namespace {
+
+
+constexpr int PICTURES = 1500;
+
+/// This is a minute of MPEG-2 and PCM in six partitions. ffmpeg wrote it to a pipe, so its header has no durations.
+Bytes const& pipedFile()
+{
+    static std::string const file = outputOf("ffmpeg -v error -f lavfi -i testsrc=s=48x32:r=25 -f lavfi -i sine=r=48000 "
+                                             "-t 60 -c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le -f mxf -");
+    static Bytes const bytes(file.begin(), file.end());
+    return bytes;
+}
+
+Deliveries const& storedPictures()
+{
+    static Deliveries const pictures = tracksOf(*OpenFile(pipedFile()).essence()).at(0);
+    return pictures;
+}
+
+Bytes cutTo(std::size_t size) { return {pipedFile().begin(), pipedFile().begin() + size}; }
+
+Bytes withoutRIP()
+{
+    return cutTo(pipedFile().size() - ByteCoders::loadBigEndian<std::uint32_t>(&*(pipedFile().end() - 4)));
+}
+
+std::string storedRange(int begin, int end)
+{
+    return joinedBytes({storedPictures().begin() + begin, storedPictures().begin() + end});
+}
+
+constexpr std::uint32_t PICTURE_TRACK = 2;
+
+TEST(LongGOP, StartsDecodingAtTheKeyFrameWithEveryProvider)
+{
+    struct Case {
+        char const* providers;
+        Bytes bytes;
+        ReaderKind kind;
+        Templates::SharedPtr<MXFIO::ContentStorageProfile> profile;
+    };
+    Case const cases[] = {
+        {"delay load and estimate", pipedFile(), ReaderKind::READER2, nullptr},
+        {"position estimate and fixed count", pipedFile(), ReaderKind::READER2, profileWith([](Profile& p) {
+             p.delayParsing = false;
+             p.unitsPerPartition = 250;
+         })},
+        {"on request and forwards", pipedFile(), ReaderKind::READER, nullptr},
+        {"on request and backwards", withoutRIP(), ReaderKind::READER2, nullptr},
+        {"streaming", cutTo(pipedFile().size() * 9 / 10), ReaderKind::READER2, nullptr},
+    };
+    for (Case const& c : cases) {
+        SCOPED_TRACE(c.providers);
+        OpenFile const file(c.bytes, c.kind);
+        auto const essence = file.essence(c.profile);
+        EXPECT_GE(essence->indexableDuration(), 50);
+        for (auto const& [sought, stored] : {std::pair(750, 742), {13, 10}, {262, 250}}) {
+            ASSERT_TRUE(essence->seek({sought, 25}));
+            Delivery const first = readAll(*essence, 1).at(0);
+            EXPECT_TRUE(first.bytes == storedPictures()[stored].bytes) << sought;
+            EXPECT_EQ(first.position, storedPictures()[stored].position - sought);
+            essence->setContentStorageProfile(cases[1].profile);
+        }
+    }
+}
+
+TEST(LongGOP, GivesATrimmedClipItsPrechargeAndRollout)
+{
+    std::vector<long long> positions = each(storedPictures(), &Delivery::position);
+    std::sort(positions.begin(), positions.end());
+    for (int i = 0; i < PICTURES; ++i)
+        ASSERT_EQ(positions.at(i), i);
+
+    OpenFile const file(pipedFile());
+    auto const container = file.container();
+    auto const reader = container->elementReader(PICTURE_TRACK, 13, 100, 25);
+    Deliveries const clip = readAll(*reader);
+    EXPECT_TRUE(joinedBytes(clip) == storedRange(10, 114));
+    EXPECT_THAT(each(clip, &Delivery::precharge), testing::Contains(1).Times(3));
+    EXPECT_THAT(each(clip, &Delivery::rollout), testing::Contains(1).Times(1));
+
+    ASSERT_TRUE(reader->seek(0)); // This B picture is stored behind one that is displayed later, which never comes.
+    EXPECT_LT(readAll(*reader).size(), 250U);
+}
+
+TEST(LongGOP, DeliversTheFirstPictureOfAStreamThatBeginsWithBPictures)
+{
+    using IndexTables::IndexEntry;
+    std::vector const entries{IndexEntry(1, 0, true, true, false, false, 0),
+        IndexEntry(1, -1, false, false, false, true, 21), IndexEntry(-2, -2, false, false, false, true, 42)};
+    ReaderOf<> reader(MadeFile{{{}, {packets(PICTURE, {"I", "a", "b"})}, {.index = Segment{.entries = entries}.bytes()}}}
+                          .bytes());
+    MadeHeader header;
+    Deliveries const pictures = readAll(*header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 3}})));
+    EXPECT_EQ(joinedBytes(pictures), "Iab");
+    EXPECT_THAT(each(pictures, &Delivery::position), ElementsAre(2, 0, 1));
+}
+
+TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
+{
+    for (int const percent : {5, 62}) {
+        SCOPED_TRACE(percent);
+        OpenFile const file(cutTo(pipedFile().size() * percent / 100));
+        auto const essence = file.essence();
+        Deliveries const pictures = tracksOf(*essence).at(0);
+        int const count = static_cast<int>(pictures.size());
+        EXPECT_NEAR(count, PICTURES * percent / 100, 3);
+        EXPECT_TRUE(storedRange(0, count).starts_with(joinedBytes(pictures)));
+        std::vector<long long> const positions = each(pictures, &Delivery::position);
+        EXPECT_EQ(std::set(positions.begin(), positions.end()).size(), positions.size());
+
+        auto const container = file.container();
+        EXPECT_EQ(each(readAll(*container->elementReader(PICTURE_TRACK, 0, -1, 25)), &Delivery::position), positions);
+        container->refreshSource();
+        EXPECT_NEAR(container->duration().numerator(), count, count / 50 + 1);
+        EXPECT_TRUE(container->streamingMode());
+    }
+}
+
+TEST(GrowingFile, GivesEveryPacketOnce)
+{
+    std::vector<std::size_t> sizes;
+    for (std::size_t size = 3000; size < pipedFile().size(); size += size / 8 + 7)
+        sizes.push_back(size);
+    sizes.push_back(pipedFile().size());
+    for (ReaderKind const kind : {ReaderKind::READER, ReaderKind::READER2}) {
+        GrowingSource source(pipedFile(), sizes);
+        OpenFile const file(source, kind);
+        auto const essence = file.essence();
+        EXPECT_LT(source.absoluteOffset() + source.remaining(), 20'000U) << "Opening waits for the first package only.";
+        std::vector<Deliveries> const tracks = tracksOf(*essence);
+        EXPECT_TRUE(joinedBytes(tracks.at(0)) == storedRange(0, PICTURES));
+        EXPECT_EQ(joinedBytes(tracks.at(1)).size(), PICTURES * 3840U);
+        essence->refreshSource();
+        EXPECT_EQ(essence->indexableDuration(), 60);
+        EXPECT_EQ(essence->duration(), kind == ReaderKind::READER2 ? 60 : -1);
+    }
+}
+
+TEST(GrowingFile, IsSoughtByItsConstantSizeAsItsPartitionsArrive)
+{
+    MadeFile made{{{.index = Segment{.editUnitByteCount = KL + 1}.bytes()}, {packets(PICTURE, {"a", "b"})},
+        {packets(PICTURE, {"c", "d"})}, {packets(PICTURE, {"e", "f"})}, {}}};
+    made.headerNamesFooter = false;
+    GrowingSource source(made.bytes(), {made.offsets()[2], made.offsets()[4], made.bytes().size()});
+    MXFIO::Reader2 reader(source, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    MadeHeader header;
+    header.addContainer(FRAME_WRAPPED(), {{PICTURE, -1}});
+    auto const container = header.container(reader);
+    auto const pictures = container->elementReader(1, 0, -1, 25);
+    EXPECT_FALSE(pictures->seek(5));
+
+    source.grow();
+    container->refreshSource();
+    EXPECT_EQ(container->duration(), 6);
+    EXPECT_TRUE(pictures->seek(5));
+    EXPECT_EQ(joinedBytes(readAll(*pictures, 1)), "f");
+    source.grow();
+    container->refreshSource();
+    container->refreshSource();
+    EXPECT_FALSE(container->streamingMode());
+}
+
+TEST(GrowingFile, HasItsClipReadBeforeAllOfItIsThere)
+{
+    MadeFile const made{{{.index = Segment{.editUnitByteCount = 2}.bytes()}, {packet(SOUND, "aabbccdd")}}, false};
+    Bytes const bytes = made.bytes();
+    GrowingSource source(bytes, {bytes.size() - 5, bytes.size() - 2}, false);
+    MXFIO::Reader2 reader(source, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    MadeHeader header;
+    auto const essence = header.essence(reader, header.addContainer(CLIP_WRAPPED(), {{SOUND, 4}}));
+    EXPECT_EQ(essence->duration(), Fraction(2, 25));
+    EXPECT_EQ(joinedBytes(readAll(*essence, 3)), "aabbcc");
+}
+
+TEST(SparseSound, DisturbsNoOtherTrack)
+{
+    Bytes bytes = pipedFile();
+    Bytes const soundKey{0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
+    std::string keptSound;
+    int package = 0;
+    for (auto key = bytes.begin(); (key = std::search(key, bytes.end(), soundKey.begin(), soundKey.end())) != bytes.end();
+         key += KL) {
+        if (package++ % 5 == 0)
+            keptSound.append(key + KL, key + KL + 3840);
+        else
+            std::copy_n(KLV::fillItemKey().rawBuffer(), 16, key);
+    }
+    std::vector<Deliveries> const tracks = tracksOf(*OpenFile(bytes).essence());
+    EXPECT_TRUE(joinedBytes(tracks.at(0)) == storedRange(0, PICTURES));
+    EXPECT_EQ(tracks.at(1).size(), 300U);
+    EXPECT_TRUE(joinedBytes(tracks.at(1)) == keptSound);
+}
+
+TEST(SteadyReading, ReadsEachKeyOnceAndHardlySeeks)
+{
+    WatchedSource source(pipedFile());
+    OpenFile const file(source);
+    auto const essence = file.essence();
+    source.seeks = source.bytesRead = 0;
+    std::size_t const essenceBytes = joinedBytes(readAll(*essence)).size();
+    constexpr int PACKETS_IN_PACKAGE = 7; // These are two system packets, two elements and three fill items.
+    EXPECT_LT(source.bytesRead - essenceBytes, PICTURES * (PACKETS_IN_PACKAGE * KL + 20U));
+    EXPECT_LT(source.seeks, 100U);
+}
+
+TEST(ManyPartitions, AreOpenedAndSoughtWithAFewDozenReads)
+{
+    MadeFile made{{{}}};
+    std::uint64_t offset = 0;
+    Bytes index;
+    for (int i = 0; i < 3600; ++i) {
+        std::string const picture = std::to_string(i) + std::string(i / 40, ' ');
+        made.partitions.push_back({packets(PICTURE, {picture, picture}), index});
+        index = Segment{.start = 2 * i, .entries = entriesAt({offset, offset + KL + picture.size()})}.bytes();
+        offset += made.partitions.back().body.size();
+    }
+    made.partitions.push_back({.index = index});
+    MadeHeader header;
+    auto const* const package = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 7200}});
+    Bytes const bytes = made.bytes();
+    for (int const picture : {1, 2345, 5001, 7199}) {
+        ReaderOf<> reader(bytes);
+        auto const essence = header.essence(reader, package);
+        ASSERT_TRUE(essence->seek({picture, 25}));
+        EXPECT_EQ(std::stoi(readAll(*essence, 1).at(0).bytes), picture / 2);
+        EXPECT_LE(reader.packsRead, 48) << picture;
+    }
+}
+
+} // namespace
+} // namespace Quorvel::Tests
