@@ -9,6 +9,7 @@
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/MXFIO/Seeker.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/Children.h>
 #include <Quorvel/Metadata/Structural/EssenceContainerData.h>
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
 #include <Quorvel/Metadata/Structural/Sequence.h>
@@ -109,9 +110,10 @@ ContentStorageReader::MetadataInfo ContentStorageReader::readMetadataInfo(
     MetadataInfo info;
     info.unitRate = indexEditRate;
     GenericPackage const* const package = containerData.linkedPackage();
-    for (unsigned int i = 0; package && i < package->tracksCount(); ++i) {
-        auto const* const track = dynamic_cast<TimelineTrack const*>(package->track(i));
-        if (track && track->sequence() && track->editRate() && !track->editRate()->isUndefined())
+    if (!package)
+        return info;
+    for (TimelineTrack const* const track : tracksOf<TimelineTrack>(*package)) {
+        if (track->sequence() && track->editRate() && !track->editRate()->isUndefined())
             addTrackInfo(*track, info);
     }
     return info;
@@ -138,10 +140,11 @@ void ContentStorageReader::learnWrappingAndElements()
 {
     std::optional<Wrapping> const labelled = labelledWrapping();
     wrapping_ = labelled.value_or(Wrapping::FRAME);
-    firstPacket_ = walker_->next(MAX_SKIP_IN_FIRST_PACKAGE);
-    if (!firstPacket_)
+    Partition* const first = skipEmptyBodies(reader_, walker_->place().partition, bodySID_);
+    if (first)
+        walker_->goToBodyOf(*first);
+    if (!first || !(firstPacket_ = walker_->next(MAX_SKIP_IN_FIRST_PACKAGE)))
         return;
-    Partition* const first = walker_->place().partition;
     if (wrapping_ == Wrapping::FRAME && !KLV::isFillItem(firstPacket_->key))
         wrapping_ = evidentWrapping(labelled.has_value());
     seeker_->fillTrackNumbers(

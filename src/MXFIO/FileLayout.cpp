@@ -15,10 +15,14 @@ bool hasBody(Reader& reader, Partition const& partition)
 {
     partition.rewind();
     try {
-        return partition.nextBodyHeader(reader.maximumToSkip()).has_value();
+        while (std::optional<KLV::PacketHeader> const header = partition.nextBodyHeader(reader.maximumToSkip())) {
+            if (!KLV::isFillItem(header->key))
+                return true;
+            reader.klvReader().skipValue(*header);
+        }
     } catch (Exceptions::NotEnoughData const&) {
-        return false;
     }
+    return false;
 }
 
 } // namespace

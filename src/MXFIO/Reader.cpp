@@ -159,6 +159,11 @@ Partition* Reader::runSearch(Search& search)
 
 Partition* Reader::loadPartition(KLV::PacketHeader const& header, std::uint64_t budget)
 {
+    // A search through essence may meet many false packs that all claim the rest of the file.
+    if (isLookingUp() && header.endOffset() > dataEnd(*this)) {
+        klvReader().skipValue(header);
+        return nullptr;
+    }
     std::unique_ptr<PartitionPack> pack;
     try {
         pack = loadPartitionPack(*klvReader().openValue(header));
@@ -180,7 +185,7 @@ std::optional<std::uint64_t> Reader::skipFillBehind(PartitionPack const& pack, s
     std::uint64_t offset = source_.absoluteOffset();
     bool const isEmptyFooter = pack.partitionKind() == PartitionPack::FOOTER_PARTITION && pack.headerByteCount() == 0 &&
                                pack.indexByteCount() == 0;
-    bool const mayStillArrive = activeKLVReader_ == &availableDataReader_ && mayGrow(*this) && !isEmptyFooter;
+    bool const mayStillArrive = isLookingUp() && mayGrow(*this) && !isEmptyFooter;
     try {
         std::uint64_t skipped = 0;
         if (KLV::isFillItem(klvReader().peekNextKey(skipped, budget)))

@@ -70,8 +70,9 @@ Partition* Reader::cachedSuccessor(Partition const& current) const
     if (later == partitions_.end())
         return nullptr;
     Partition* const next = later->second.get();
-    if (current.endOffset_)
-        return later->first == *current.endOffset_ && mayFollow(current, next) ? next : nullptr;
+    // Some writers leave PreviousPartition at 0, so it is believed only when nothing else tells.
+    if (std::optional<std::uint64_t> const end = current.endOffset_ ? current.endOffset_ : knownSuccessorOffset(current))
+        return later->first == *end && mayFollow(current, next) ? next : nullptr;
     std::uint64_t const linkedOffset = saturatingSum(runInLength(), next->partitionPack().previousPartition());
     return linkedOffset == current.partitionAbsoluteOffset() ? next : nullptr;
 }

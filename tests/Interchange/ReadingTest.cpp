@@ -136,6 +136,18 @@ protected:
         EXPECT_TRUE(joinedBytes(tracks[0]) == firstStream_);
     }
 
+    void expectSeekToLeadToItsPicture(EssenceReader& essence) const
+    {
+        ASSERT_TRUE(essence.seek(row_.seconds * Templates::Rational<long long>(7, 8)));
+        Deliveries const rest = tracksOf(essence).at(0);
+        EXPECT_TRUE(firstStream_.ends_with(joinedBytes(rest)));
+        auto const played = std::count_if(
+            rest.begin(), rest.end(), [](Delivery const& unit) { return unit.precharge < unit.duration; });
+        std::size_t const indexed = row_.percentKept == 100 ? sizes_[0].size() : (row_.seconds * 25).numerator();
+        std::size_t const passed = indexed * 7 / 8;
+        EXPECT_EQ(static_cast<std::size_t>(played), sizes_[0].size() - passed);
+    }
+
     void expectEveryWayOfReadingToAgree(Bytes const& bytes, ReaderKind kind) const
     {
         OpenFile const file(bytes, kind);
@@ -143,6 +155,7 @@ protected:
         EXPECT_EQ(essence->indexableDuration(), row_.seconds);
         essence->changeMasterEditRate(25);
         expectPacketsOfFfmpeg(tracksOf(*essence));
+        expectSeekToLeadToItsPicture(*essence);
         if (row_.isClip())
             return;
 

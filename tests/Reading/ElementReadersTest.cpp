@@ -106,7 +106,8 @@ TEST(FrameWrapping, ReadsExactlyWithoutAnIndex)
     Bytes body;
     for (std::string const& picture : pictures)
         body = joined({body, packet(PICTURE, picture), packet(SOUND, "s")});
-    Container const file({{{}, {body}, {}}}, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
+    // The header has the BodySID, but only fill in its body.
+    Container const file({{{joined({fill(1), fill(2)})}, {body}, {}}}, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
     EXPECT_FALSE(file.container->hasIndexingInformation());
     EXPECT_EQ(bytesLeft(*file.track(1)), pictures);
     EXPECT_THAT(described(*file.track(1, 2, 2)), ElementsAre("c@0+1", "d@1+1"));

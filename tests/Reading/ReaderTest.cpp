@@ -88,6 +88,17 @@ TEST(Reader, FindsPartitionsThatTheRIPLeavesOut)
     EXPECT_EQ(forwards(reader), file.offsets());
 }
 
+TEST(Reader, BelievesTheRIPBeforeAPreviousPartitionOfZero)
+{
+    MadeFile const file = fourPartitions();
+    Bytes bytes = file.bytes();
+    for (std::uint64_t const offset : file.offsets())
+        patch(bytes, offset, PREVIOUS_PARTITION, 0);
+    ReaderOf<> reader(bytes);
+    ASSERT_TRUE(reader.loadRIP() && reader.footerPartition());
+    EXPECT_EQ(forwards(reader), file.offsets());
+}
+
 TEST(Reader, RefusesOffsetsThatWouldLoop)
 {
     MadeFile const file = fourPartitions();

@@ -109,6 +109,7 @@ private:
         std::uint64_t lastPacketOffset = 0;
     };
 
+    bool isLookingUp() const { return activeKLVReader_ == &availableDataReader_; }
     Partition* runSearch(Search& search);
     Partition* loadPartition(KLV::PacketHeader const& header, std::uint64_t budget);
     std::optional<std::uint64_t> skipFillBehind(Packs::PartitionPack const& pack, std::uint64_t budget);

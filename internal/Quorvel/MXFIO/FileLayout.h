@@ -46,7 +46,7 @@ struct Body {
 std::vector<Partition*> partitionsBehind(Reader& reader, Partition const* known, Partition* last);
 /// Returns the first partition with the BodySID, which may be the header, or null.
 Partition* firstPartitionOf(Reader& reader, std::uint32_t bodySID);
-/// Returns the first partition with the BodySID whose body is not empty, starting with `partition`, or null.
+/// Returns the first partition with the BodySID whose body holds more than fill, starting with `partition`, or null.
 Partition* skipEmptyBodies(Reader& reader, Partition* partition, std::uint32_t bodySID);
 
 } // namespace Quorvel::MXFIO
