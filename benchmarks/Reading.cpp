@@ -25,8 +25,8 @@ std::wstring largeFile(TemporaryFolder const& folder)
     auto const pictures = repeated(mpeg2At50Megabits(folder / L"piece.m2v"), folder / L"large.m2v");
     Script const sound{.kind = Script::Kind::Sound, .unitCount = PICTURES_PER_HOUR, .sizes = {5760}, .constant = true};
     using Analyzer = GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer;
-    wrapIntoFile(
-        {share(new Analyzer(fileSlices(pictures), false, 0xE0)), scripted(sound), scripted(sound)}, folder / L"large.mxf");
+    wrapIntoFile({share(new Analyzer(fileSlices(pictures), false, 0xE0)), scripted(sound), scripted(sound)},
+        folder / L"large.mxf");
     std::filesystem::remove(pictures);
     return folder / L"large.mxf";
 }
@@ -59,8 +59,9 @@ void unwrapProgram(benchmark::State& state)
 {
     TemporaryFolder const folder;
     std::wstring const file = largeFile(folder);
-    compareProcessWithCopy(state, file, 1.3,
-        [&](std::wstring const& output) { return example(L"unwrap") + " " + shellWord(file) + " " + shellWord(output); });
+    compareProcessWithCopy(state, file, 1.3, [&](std::wstring const& output) {
+        return example(L"unwrap") + " " + shellWord(file) + " " + shellWord(output);
+    });
 }
 BENCHMARK(unwrapProgram)->Apply(asRoad);
 
@@ -95,7 +96,8 @@ void readTenHours(benchmark::State& state)
 {
     TemporaryFolder const folder;
     std::wstring const file = folder / L"long.mxf";
-    wrapIntoFile({scripted({.unitCount = 10 * PICTURES_PER_HOUR, .sizes = {90, 30, 41, 7, 66}, .pictures = "IPBBPBBPBB"})},
+    wrapIntoFile(
+        {scripted({.unitCount = 10 * PICTURES_PER_HOUR, .sizes = {90, 30, 41, 7, 66}, .pictures = "IPBBPBBPBB"})},
         file);
     for (auto _ : state) {
         int most = 0;

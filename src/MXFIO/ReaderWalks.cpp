@@ -71,7 +71,8 @@ Partition* Reader::cachedSuccessor(Partition const& current) const
         return nullptr;
     Partition* const next = later->second.get();
     // Some writers leave PreviousPartition at 0, so it is believed only when nothing else tells.
-    if (std::optional<std::uint64_t> const end = current.endOffset_ ? current.endOffset_ : knownSuccessorOffset(current))
+    if (std::optional<std::uint64_t> const end =
+            current.endOffset_ ? current.endOffset_ : knownSuccessorOffset(current))
         return later->first == *end && mayFollow(current, next) ? next : nullptr;
     std::uint64_t const linkedOffset = saturatingSum(runInLength(), next->partitionPack().previousPartition());
     return linkedOffset == current.partitionAbsoluteOffset() ? next : nullptr;

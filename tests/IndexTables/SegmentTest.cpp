@@ -26,7 +26,8 @@ Bytes itemsOf(IndexTableSegment const& segment)
 }
 
 Bytes const SLICE_COUNT{0x3F, 0x08, 0, 1, 1};
-Bytes const ENTRY_WITH_SLICE{0x3F, 0x0A, 0, 23, 0, 0, 0, 1, 0, 0, 0, 15, 0, 0, 0x80, 0, 0, 0, 0, 0, 0, 0, 9, 0, 0, 0, 7};
+Bytes const ENTRY_WITH_SLICE{
+    0x3F, 0x0A, 0, 23, 0, 0, 0, 1, 0, 0, 0, 15, 0, 0, 0x80, 0, 0, 0, 0, 0, 0, 0, 9, 0, 0, 0, 7};
 
 TEST(IndexTableSegment, WritesBackEveryItemThatItKnows)
 {
@@ -50,10 +51,10 @@ TEST(IndexTableSegment, WritesBackEveryItemThatItKnows)
     EXPECT_EQ(segment->unknownElements().at(0).value->serializedSize(), 3U);
 
     EXPECT_EQ(segment->indexEditRate().value(), 25);
-    EXPECT_THAT((std::vector<unsigned long long>{segment->editUnitByteCount()->value(), segment->indexSID()->value(),
-                    segment->bodySID().value(), segment->deltaEntry(0).elementDelta(),
-                    segment->indexEntry(0).streamOffset(), segment->extStartOffset()->value(),
-                    segment->vbeByteCount()->value()}),
+    EXPECT_THAT(
+        (std::vector<unsigned long long>{segment->editUnitByteCount()->value(), segment->indexSID()->value(),
+            segment->bodySID().value(), segment->deltaEntry(0).elementDelta(), segment->indexEntry(0).streamOffset(),
+            segment->extStartOffset()->value(), segment->vbeByteCount()->value()}),
         testing::ElementsAre(5, 6, 7, 8, 9, 10, 11));
     EXPECT_EQ(segment->indexStartPosition().value(), 3);
     EXPECT_EQ(segment->indexDuration().value(), 4);

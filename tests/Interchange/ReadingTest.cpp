@@ -93,7 +93,8 @@ public:
         Bytes const again = written(*segment);
         DataIO::Memory::MemoryDataSource source(again.data(), again.size());
         std::uint64_t skipped = 0;
-        EXPECT_TRUE(written(IndexTables::IndexTableSegment(*KLV::Reader(source).nextKLV(skipped, 0), nullptr)) == again);
+        EXPECT_TRUE(
+            written(IndexTables::IndexTableSegment(*KLV::Reader(source).nextKLV(skipped, 0), nullptr)) == again);
         if (auto const* const entries = segment->indexEntryArray())
             entryArrays.push_back(written(*entries));
     }
@@ -112,9 +113,8 @@ protected:
         bytes_.resize(bytes_.size() * row_.percentKept / 100);
         writeFile(path, bytes_);
 
-        std::istringstream packets(
-            outputOf("ffprobe -v quiet -fflags noparse -of csv=p=0 -show_entries packet=stream_index,size " +
-                     shellWord(path)));
+        std::istringstream packets(outputOf(
+            "ffprobe -v quiet -fflags noparse -of csv=p=0 -show_entries packet=stream_index,size " + shellWord(path)));
         for (std::string line; std::getline(packets, line);) {
             if (line.empty())
                 continue;

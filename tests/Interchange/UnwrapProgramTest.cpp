@@ -16,7 +16,10 @@ protected:
     {
         return run(example(L"unwrap") + " " + shellWord(file) + " " + shellWord(folder_ / L"out"));
     }
-    std::size_t sizeOfTrack(int number) const { return readFile(folder_ / (L"out/track-" + std::to_wstring(number))).size(); }
+    std::size_t sizeOfTrack(int number) const
+    {
+        return readFile(folder_ / (L"out/track-" + std::to_wstring(number))).size();
+    }
 
     TemporaryFolder folder_;
 };

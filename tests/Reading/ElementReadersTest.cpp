@@ -13,8 +13,8 @@ constexpr long long UNKNOWN = -1;
 
 /// This is one container of a made file, with a reader for it.
 struct Container {
-    Container(MadeFile const& file, Types::UniversalLabel const& wrapping,
-        std::vector<MadeHeader::SourceTrack> const& tracks)
+    Container(
+        MadeFile const& file, Types::UniversalLabel const& wrapping, std::vector<MadeHeader::SourceTrack> const& tracks)
         : reader(file.bytes())
     {
         header.addContainer(wrapping, tracks);
@@ -52,14 +52,14 @@ Bytes contentPackages(int begin, int end)
     Bytes bytes;
     for (int i = begin; i < end; ++i) {
         std::string const number = std::to_string(i);
-        bytes = joined({bytes, packet(SYSTEM, "Y" + number), packet(PICTURE, "P" + number), packet(SOUND, "S" + number)});
+        bytes =
+            joined({bytes, packet(SYSTEM, "Y" + number), packet(PICTURE, "P" + number), packet(SOUND, "S" + number)});
     }
     return bytes;
 }
 
-MadeFile const CONSTANT_SIZE{
-    {{.index = Segment{.editUnitByteCount = 66}.bytes(), .bodySID = BODY_SID}, {contentPackages(0, 2)}, {},
-        {contentPackages(2, 5)}, {}}};
+MadeFile const CONSTANT_SIZE{{{.index = Segment{.editUnitByteCount = 66}.bytes(), .bodySID = BODY_SID},
+    {contentPackages(0, 2)}, {}, {contentPackages(2, 5)}, {}}};
 
 TEST(FrameWrapping, TrimsSoundToTheSample)
 {
@@ -80,8 +80,7 @@ TEST(FrameWrapping, EndsSoundWhoseUnitsAreNoWholeNumbers)
     MadeFile file = CONSTANT_SIZE;
     file.partitions[0].index = Segment{.editUnitByteCount = 66, .rate = {30000, 1001}}.bytes();
     Container const opened(file, FRAME_WRAPPED(), {{SOUND, 8008, 48000}});
-    EXPECT_THAT(
-        described(*opened.track(1, 2000, 2000, 48000)), ElementsAre("S1@-399+1602<399", "S2@1203+1602>805"));
+    EXPECT_THAT(described(*opened.track(1, 2000, 2000, 48000)), ElementsAre("S1@-399+1602<399", "S2@1203+1602>805"));
 }
 
 TEST(FrameWrapping, SeeksUpToTheEndOfItsRange)

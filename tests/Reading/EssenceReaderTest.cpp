@@ -108,8 +108,8 @@ TEST_F(Playing, DeliversEachPartOfASourcePackageWithSeveralClips)
     Sequence* const sequence = source_->track(1)->sequence();
     Types::Length const firstPart(1);
     sequence->structuralComponent(0)->duration(&firstPart);
-    addSourceClip(dynamic_cast<Metadata::PartitionMetadata&>(*source_->owner()), sequence, *sequence->dataDefinition(),
-        500, 3);
+    addSourceClip(
+        dynamic_cast<Metadata::PartitionMetadata&>(*source_->owner()), sequence, *sequence->dataDefinition(), 500, 3);
     EXPECT_EQ(joinedBytes(tracksOf(*header_.essence(reader_, source_)).at(0)), "P0P1P2P3");
 }
 

@@ -8,14 +8,14 @@
 namespace Quorvel::Tests {
 namespace {
 
-
 constexpr int PICTURES = 1500;
 
 /// This is a minute of MPEG-2 and PCM in six partitions. ffmpeg wrote it to a pipe, so its header has no durations.
 Bytes const& pipedFile()
 {
-    static std::string const file = outputOf("ffmpeg -v error -f lavfi -i testsrc=s=48x32:r=25 -f lavfi -i sine=r=48000 "
-                                             "-t 60 -c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le -f mxf -");
+    static std::string const file =
+        outputOf("ffmpeg -v error -f lavfi -i testsrc=s=48x32:r=25 -f lavfi -i sine=r=48000 "
+                 "-t 60 -c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le -f mxf -");
     static Bytes const bytes(file.begin(), file.end());
     return bytes;
 }
@@ -97,8 +97,8 @@ TEST(LongGOP, DeliversTheFirstPictureOfAStreamThatBeginsWithBPictures)
     using IndexTables::IndexEntry;
     std::vector const entries{IndexEntry(1, 0, true, true, false, false, 0),
         IndexEntry(1, -1, false, false, false, true, 21), IndexEntry(-2, -2, false, false, false, true, 42)};
-    ReaderOf<> reader(MadeFile{{{}, {packets(PICTURE, {"I", "a", "b"})}, {.index = Segment{.entries = entries}.bytes()}}}
-                          .bytes());
+    ReaderOf<> reader(
+        MadeFile{{{}, {packets(PICTURE, {"I", "a", "b"})}, {.index = Segment{.entries = entries}.bytes()}}}.bytes());
     MadeHeader header;
     Deliveries const pictures = readAll(*header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 3}})));
     EXPECT_EQ(joinedBytes(pictures), "Iab");
@@ -188,8 +188,8 @@ TEST(SparseSound, DisturbsNoOtherTrack)
     Bytes const soundKey{0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
     std::string keptSound;
     int package = 0;
-    for (auto key = bytes.begin(); (key = std::search(key, bytes.end(), soundKey.begin(), soundKey.end())) != bytes.end();
-         key += KL) {
+    for (auto key = bytes.begin();
+         (key = std::search(key, bytes.end(), soundKey.begin(), soundKey.end())) != bytes.end(); key += KL) {
         if (package++ % 5 == 0)
             keptSound.append(key + KL, key + KL + 3840);
         else

@@ -64,7 +64,8 @@ TEST(IndexTableLoader, StopsAtDamageButNotAtAFailingDisk)
 {
     Bytes damaged = span(20, 10);
     damaged[KL + 3] = 15; // The InstanceID is too short.
-    ReaderOf<> reader(MadeFile{{{.index = joined({span(0, 10), Segment{}.bytes(), span(10, 10), damaged})}, {}}}.bytes());
+    ReaderOf<> reader(
+        MadeFile{{{.index = joined({span(0, 10), Segment{}.bytes(), span(10, 10), damaged})}, {}}}.bytes());
     Partition const* const header = reader.headerPartition();
     EXPECT_EQ(loadPartitionSegments(header, INDEX_SID, *newCache()).size(), 2U);
     EXPECT_EQ(loadPartitionSegments(header, 9, *newCache()).size(), 0U);
@@ -166,8 +167,8 @@ TEST(IndexTableProvider, ParsesOnlyWhatIsNeededOfALongFooter)
 
 TEST(IndexTableProvider, FindsSegmentsAsTheyArriveWithoutWaiting)
 {
-    MadeFile const file{{{}, {packet(PICTURE, "a"), joined({span(0, 10), span(10, 10)})}, {.index = span(20, 10)}},
-        true, true, false};
+    MadeFile const file{
+        {{}, {packet(PICTURE, "a"), joined({span(0, 10), span(10, 10)})}, {.index = span(20, 10)}}, true, true, false};
     Bytes const bytes = file.bytes();
     std::size_t const insideSecondSegment = file.offsets()[2] - 50;
     for (bool const streaming : {true, false}) {
@@ -202,7 +203,9 @@ TEST(PartitionProvider, FindsEveryBodyOfAnUnevenFile)
         {"streaming", 400, [](Reader2& r, Reader&) { return new StreamingPartitionProvider(r, BODY_SID); }},
         {"estimate", 36, [](Reader2& r, Reader&) { return new EstimatePartitionProvider(r, *r.rip(), BODY_SID); }},
         {"fixed", 36,
-            [&](Reader2& r, Reader&) { return new FixedEditUnitCountPartitionProvider(r, *r.rip(), BODY_SID, profile); }},
+            [&](Reader2& r, Reader&) {
+                return new FixedEditUnitCountPartitionProvider(r, *r.rip(), BODY_SID, profile);
+            }},
     };
     for (auto const& [name, mostPacksForOneSearch, make] : cases) {
         SCOPED_TRACE(name);

@@ -89,7 +89,9 @@ TEST(Seeker, MapsEditUnitsToOffsets)
 
     EXPECT_THAT(failureOf([&] { Sought({variable, {3, 10, 1000}}).offsetOf(5); }), HasSubstr(L"Mixed mode of CBE"));
     long long position = 0;
-    EXPECT_THAT(failureOf([&] { Sought({{0, 100, 4000}, {100, 100, 4100}}).seeker.seekPosition(150, position); }),
+    EXPECT_THAT(failureOf([&] {
+        Sought({{0, 100, 4000}, {100, 100, 4100}}).seeker.seekPosition(150, position);
+    }),
         HasSubstr(L"Found two CBE Index Table Segments with different edit unit byte count"));
 }
 
@@ -105,8 +107,8 @@ TEST(Seeker, GoesByTheAverageWithoutAnIndex)
 }
 
 /// The system item has two packets, and a fill item follows the picture. The sound starts at byte 100 of 125.
-Bytes const PACKAGE = joined({packet(SYSTEM, "s"), packet(SYSTEM + 0x100, "t"), packet(PICTURE, "pictures"), fill(10),
-    packet(SOUND, "sound")});
+Bytes const PACKAGE = joined(
+    {packet(SYSTEM, "s"), packet(SYSTEM + 0x100, "t"), packet(PICTURE, "pictures"), fill(10), packet(SOUND, "sound")});
 Bytes const TWO_PACKAGES = joined({PACKAGE, PACKAGE});
 
 TEST(Seeker, PlacesElementsOnlyByDeltaEntriesThatFit)

@@ -51,9 +51,9 @@ TEST(SequentialReader, CallsAHandlerForEachPacketAndEndsQuietlyAnywhere)
     Bytes const index = Segment{.entries = entriesAt({0})}.bytes();
     Bytes oldSegment = index;
     oldSegment[14] = 0;
-    Bytes const whole =
-        MadeFile{{{}, {joined({packets(PICTURE, {"first", "later"}), fill(2)})}, {.index = joined({index, oldSegment})}}}
-            .bytes();
+    Bytes const whole = MadeFile{{{}, {joined({packets(PICTURE, {"first", "later"}), fill(2)})},
+                                     {.index = joined({index, oldSegment})}}}
+                            .bytes();
     std::string const calls = "ppeefpi?r";
     EXPECT_EQ(recorded(whole)->calls, calls);
     for (std::size_t size = 0; size < whole.size(); ++size)
