@@ -112,6 +112,9 @@ bool Creator::updatePartition(std::uint64_t offset, bool closed)
 bool Creator::updatePartition(std::uint64_t offset, PartitionStatus status)
 {
     PackField const& record = recordAt(offset);
+    // A file sink whose flush has failed stands behind the rewritten bytes, and the host repeats only this call.
+    if (unflushedPartition_ == offset)
+        dynamic_cast<DataIO::RandomAccessDataSink&>(sink_).seek(startOffset() + offset);
     checkSinkStandsAt(offset);
     PartitionPack& pack = *record.pack;
     pack.key(Packs::buildPartitionPackKey(pack.partitionKind(), effectiveStatus(pack, status)));
@@ -124,7 +127,9 @@ bool Creator::updatePartition(std::uint64_t offset, PartitionStatus status)
     // A sink that refuses this single write still stands at the partition, so the host can repeat the call.
     auto const whole = bytes->makeSlice(0, bytes->size());
     sink_.write(whole->data(), whole->size());
+    unflushedPartition_ = offset;
     DataIO::File::flushIfFile(sink_);
+    unflushedPartition_.reset();
     return true;
 }
 

@@ -7,14 +7,13 @@
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Platform/Text.h>
 #include <Support/Failure.h>
+#include <Support/FullDisk.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
 
-#include <csignal>
 #include <numeric>
 #include <random>
-#include <sys/resource.h>
 #include <unistd.h>
 
 using namespace Quorvel;
@@ -34,26 +33,6 @@ Bytes counting(std::size_t size)
     std::iota(bytes.begin(), bytes.end(), std::uint8_t{0});
     return bytes;
 }
-
-/// Lets no file grow beyond a size, as a full disk does.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t size) : handler_(std::signal(SIGXFSZ, SIG_IGN))
-    {
-        ::getrlimit(RLIMIT_FSIZE, &before_);
-        rlimit const limit{size, before_.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk()
-    {
-        ::setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, handler_);
-    }
-
-private:
-    void (*handler_)(int);
-    rlimit before_;
-};
 
 constexpr int BUFFER_SIZES[] = {-1, 0, 1, 7, 64};
 
@@ -122,7 +101,7 @@ TEST(FileDataSink, GoesOnWhereAFullDiskStoppedIt)
         std::uint64_t written = 0;
         FileDataSink sink(path.c_str(), false, bufferSize);
         {
-            FullDisk const fullDisk(75);
+            Tests::FullDisk const fullDisk(75);
             bool const failed = !failureOf([&] {
                 for (; written < 100; written += 10)
                     sink.write(&bytes[written], 10);

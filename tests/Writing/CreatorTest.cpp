@@ -1,11 +1,15 @@
 #include "Fixtures.h"
 
+#include <Support/FullDisk.h>
 #include <Support/Slices.h>
+#include <Support/TemporaryFolder.h>
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/MaterialPackage.h>
 #include <Quorvel/Utils/Test/DeterministicScope.h>
+
+#include <functional>
 
 namespace Quorvel::Tests {
 namespace {
@@ -175,12 +179,14 @@ struct FailingFile : MemoryFile {
     int countdown;
 };
 
-/// Writes and closes a file as a host does that repeats a call which has failed.
-void writeWithRepetitions(FailingFile& file)
+/// Writes and closes a file as a host does that makes room on the disk and repeats a call which has failed.
+void writeWithRepetitions(DataIO::RandomAccessDataSink& file, std::function<void()> const& makeRoom = [] {})
 {
-    auto const insist = [](auto call) {
-        if (exceptionOf(call) == L"IOError")
+    auto const insist = [&](auto call) {
+        if (exceptionOf(call) == L"IOError") {
+            makeRoom();
             call();
+        }
     };
     Utils::Test::DeterministicScope const deterministic;
     Production production;
@@ -192,8 +198,7 @@ void writeWithRepetitions(FailingFile& file)
     while (creator.status() != Creator::BEFORE_FOOTER)
         insist([&] { creator.writeUnit(false); });
     production.builder.update();
-    while (creator.status() != Creator::FINISHED)
-        exceptionOf([&] { creator.writeUnit(true); });
+    insist([&] { creator.writeUnit(true); });
     insist([&] { creator.finishWork(file); });
     for (auto const& entry : creator.partitionPacks()) {
         file.seek(entry.first);
@@ -210,6 +215,45 @@ TEST(Creator, ASinkThatFailsOnceGetsTheSameBytes)
         writeWithRepetitions(file);
         EXPECT_TRUE(file.bytes == sound.bytes) << "Write " << failingWrite << " has failed.";
     }
+}
+
+TEST(Creator, AFullDiskLosesNothing)
+{
+    MemoryFile sound;
+    writeWithRepetitions(sound);
+    TemporaryFolder const folder;
+    for (int const bufferSize : {0, 100, 4096, 1 << 17}) {
+        for (std::size_t room = 0; room < sound.bytes.size(); room += 997) {
+            DataIO::File::FileDataSink file((folder / L"a").c_str(), false, bufferSize);
+            std::optional<FullDisk> fullDisk(room);
+            writeWithRepetitions(file, [&] { fullDisk.reset(); });
+            fullDisk.reset();
+            auto const bytes = readFile(folder / L"a");
+            ASSERT_TRUE(std::string(bytes.begin(), bytes.end()) == sound.bytes)
+                << "The disk was full at " << room << ", with a buffer of " << bufferSize << " bytes.";
+        }
+    }
+}
+
+TEST(Creator, RepeatsARewriteThatTheSystemHasRefusedInItsPlace)
+{
+    Production production;
+    TemporaryFolder const folder;
+    DataIO::File::FileDataSink file((folder / L"a").c_str(), false, 1 << 17);
+    Creator creator(production.metadata, file, 0, 0, {});
+    creator.writeRIP(false);
+    production.writeUnits(creator);
+    auto const before = readFile(folder / L"a");
+
+    for (auto const& entry : creator.partitionPacks()) {
+        file.seek(entry.first);
+        std::optional<FullDisk> fullDisk(0);
+        std::wstring const failure = exceptionOf([&] { creator.updatePartition(entry.first, true); });
+        fullDisk.reset();
+        EXPECT_EQ(failure, L"IOError");
+        EXPECT_TRUE(creator.updatePartition(entry.first, true));
+    }
+    EXPECT_EQ(readFile(folder / L"a").size(), before.size());
 }
 
 TEST(Creator, NeverFinishesAFileWhoseInputHasFailed)

@@ -63,6 +63,7 @@ public:
     /// Returns false, and writes nothing, when the header metadata or the pack has outgrown its space. Throws
     /// InvalidValue for an offset that is not recorded, or when 1 to 19 bytes of the space would be left. Throws
     /// InvalidState when the sink stands at another place among the bytes written, or a unit is not written yet.
+    /// When the sink throws, the host may repeat the call.
     bool updatePartition(std::uint64_t offset, PartitionStatus status);
     /// Does the same, but the partition is complete when the header metadata is, and closed when `closed` is true and
     /// no required property is missing.
@@ -94,6 +95,7 @@ private:
     std::optional<Status> statusBeforeUnit_; // This has a value while a unit is not wholly in the sink.
     PartitionPacks partitionPacks_;
     std::uint64_t footerOffset_ = 0;
+    std::optional<std::uint64_t> unflushedPartition_; // The last rewriting of this one has not reached the file.
     std::map<std::uint64_t, Patch> patches_;
 };
 
