@@ -48,15 +48,19 @@ Input open(std::string const& name, Options const& options)
     return {name, *format, format->makeAnalyzer(stream, options)};
 }
 
+bool hasPictures(EssenceAnalyzer& analyzer)
+{
+    auto const kind = analyzer.essenceAnalyzerType();
+    return kind == EssenceAnalyzer::Picture || kind == EssenceAnalyzer::Compound;
+}
+
 /// Returns the rate that a picture stream states, or 0. An analyzer that has begun to read takes no other rate, so one
 /// of its own is used.
 Rate ownRateOf(std::string const& name)
 {
     Analyzer const probe = open(name, {.editRate = 0}).analyzer;
-    auto const kind = probe->essenceAnalyzerType();
-    bool const hasPictures = kind == EssenceAnalyzer::Picture || kind == EssenceAnalyzer::Compound;
     try {
-        return hasPictures && probe->preload() ? probe->editRate() : 0;
+        return hasPictures(*probe) && probe->preload() ? probe->editRate() : 0;
     } catch (Exceptions::InvalidFormat const&) {
         return 0; // Some analyzers refuse to work without a rate. Any other fault shows again when they have one.
     }
@@ -82,6 +86,11 @@ Input openAndCheck(std::string const& name, std::string const& output, Options c
     input.analyzer->editRate(options.editRate);
     if (!input.analyzer->preload() || input.analyzer->done())
         throw std::runtime_error("The file has no essence of the kind that its extension names.");
+    if (hasPictures(*input.analyzer) && input.analyzer->editRate() != options.editRate)
+        throw std::runtime_error("The pictures have another rate than the file is to have.");
+    auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer const*>(input.analyzer.get());
+    if (sound && sound->audioSamplingRate() < options.editRate)
+        throw std::runtime_error("The edit rate is higher than the sampling rate.");
     return input;
 }
 

@@ -48,6 +48,8 @@ TEST_F(WrapProgram, NamesTheFileThatFailsAndLeavesNoOutput)
              Case{"$wrap -o o.mxf a.txt", "a.txt: The extension"},
              Case{"cp a.wav not.m2v && $wrap -o o.mxf a.wav not.m2v", "not.m2v: "},
              Case{"cat v.m2v larger.m2v >changing.m2v && $wrap -o o.mxf changing.m2v", "changing.m2v: "},
+             Case{"$wrap --rate 30000/1001 -o o.mxf v.m2v", "v.m2v: The pictures have another rate"},
+             Case{"$wrap --rate 96000 -o o.mxf a.wav", "a.wav: The edit rate is higher"},
              Case{"ln a.wav same.mxf && $wrap -o same.mxf a.wav", "a.wav: The output must not"},
              Case{"$wrap -o /dev/full a.wav", "/dev/full: "},
              Case{"trap '' XFSZ && ulimit -f 100 && $wrap -o o.mxf a.wav", "o.mxf: "},
