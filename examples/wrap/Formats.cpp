@@ -27,48 +27,41 @@ namespace {
 using JPEG2000Analyzer = JPEG2000::JPEG2000EssenceAnalyzer;
 using Reader = Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceReader>;
 
+constexpr std::uint8_t FRAME_WRAPPING = 1;
+constexpr std::uint8_t CLIP_WRAPPING = 2;
 constexpr std::uint8_t FIRST_VIDEO_STREAM_ID = 0xE0;
 constexpr std::uint8_t FIRST_AUDIO_STREAM_ID = 0xC0;
 
+/// Makes an analyzer that validates its input and has the wrapping of the layout.
 template <typename Kind, typename... Arguments>
-Quorvel::Templates::SharedPtr<Kind> make(Arguments const&... arguments)
+Quorvel::Templates::SharedPtr<Kind> make(Options const& options, Arguments const&... arguments)
 {
-    return Quorvel::Templates::SharedPtr<Kind>(new Watched<Kind>(arguments...));
-}
-
-/// Returns the number by which the essence container labels of most mappings name the wrapping.
-std::uint8_t wrappingScheme(Options const& options) { return options.clipWrapped() ? 2 : 1; }
-
-Analyzer mpeg2Video(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(stream, false, FIRST_VIDEO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(options));
+    Quorvel::Templates::SharedPtr<Kind> analyzer(new Watched<Kind>(arguments...));
+    analyzer->wrappingScheme(options.clipWrapped() ? CLIP_WRAPPING : FRAME_WRAPPING);
     analyzer->validate(true);
     return analyzer;
+}
+
+/// Makes an analyzer that needs nothing but the further arguments of its constructor.
+template <typename Kind, auto... ARGUMENTS>
+Analyzer plain(Stream const& stream, Options const& options)
+{
+    return make<Kind>(options, stream, ARGUMENTS...);
 }
 
 /// Validation stays off, because ordinary interlaced streams change their field order. A change of the raster, the
 /// profile or the rate is refused all the same.
 Analyzer avc(Stream const& stream, Options const& options)
 {
-    auto analyzer = make<AVCAnalyzer>(Reader(new Quorvel::DataIO::SliceReader(stream)), FIRST_VIDEO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    return analyzer;
-}
-
-Analyzer mpeg4Visual(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<MPEG::MPEG4::MPEG4EssenceAnalyzer>(stream, FIRST_VIDEO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    analyzer->validate(true);
+    auto analyzer = make<AVCAnalyzer>(options, Reader(new Quorvel::DataIO::SliceReader(stream)), FIRST_VIDEO_STREAM_ID);
+    analyzer->validate(false);
     return analyzer;
 }
 
 /// ffmpeg writes a wrong header version for some compression IDs.
 Analyzer vc3(Stream const& stream, Options const& options)
 {
-    auto analyzer = make<VC3::VC3EssenceAnalyzer>(stream, options.editRate, VC3::DONT_SEARCH_SYNC_WORD);
-    analyzer->wrappingScheme(wrappingScheme(options));
+    auto analyzer = make<VC3::VC3EssenceAnalyzer>(options, stream, options.editRate, VC3::DONT_SEARCH_SYNC_WORD);
     analyzer->skipHeaderVersionValidation(true);
     return analyzer;
 }
@@ -84,8 +77,7 @@ Analyzer proRes(Stream const& stream, Options const& options)
     unsigned int const depth = start->data()[CHROMA_FORMAT_BYTE] >> 6 == CHROMA_FORMAT_444 ? 12 : 10;
     reader->unget(std::move(start));
 
-    auto analyzer = make<ProRes::ProResEssenceAnalyzer>(Stream(reader), depth);
-    analyzer->wrappingScheme(wrappingScheme(options));
+    auto analyzer = make<ProRes::ProResEssenceAnalyzer>(options, Stream(reader), depth);
     analyzer->validate(false);
     return analyzer;
 }
@@ -109,58 +101,23 @@ Analyzer jpeg2000(Stream const& stream, Options const& options)
 {
     Reader const reader(new Quorvel::DataIO::SliceReader(stream));
     auto const scheme = options.clipWrapped() ? JPEG2000Analyzer::CLIP_WRAPPING : JPEG2000Analyzer::FRAME_WRAPPING;
-    auto analyzer = make<JPEG2000Analyzer>(Stream(reader), Rate(0), scheme, guessColorSpace(*reader), false);
+    Analyzer analyzer(new Watched<JPEG2000Analyzer>(Stream(reader), 0, scheme, guessColorSpace(*reader), false));
     analyzer->validate(true);
     return analyzer;
 }
 
-Analyzer aces(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<ACES::ACESEssenceAnalyzer>(stream);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    return analyzer;
-}
-
-Analyzer dv(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<DV::DVEssenceAnalyzer>(stream, nullptr);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    return analyzer;
-}
-
-Analyzer wave(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<Wave::WaveEssenceAnalyzer>(stream);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    return analyzer;
-}
-
-Analyzer mpegAudio(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(stream, false, FIRST_AUDIO_STREAM_ID);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    return analyzer;
-}
-
-Analyzer aac(Stream const& stream, Options const& options)
-{
-    auto analyzer = make<MPEG::AAC::AACEssenceAnalyzer>(stream);
-    analyzer->wrappingScheme(wrappingScheme(options));
-    return analyzer;
-}
-
 constexpr Format FORMATS[] = {
-    {".m2v", mpeg2Video},
+    {".m2v", plain<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer, /*d10*/ false, FIRST_VIDEO_STREAM_ID>},
     {".h264", avc},
-    {".m4v", mpeg4Visual},
+    {".m4v", plain<MPEG::MPEG4::MPEG4EssenceAnalyzer, FIRST_VIDEO_STREAM_ID>},
     {".vc3", vc3},
     {".prores", proRes},
     {".j2c", jpeg2000},
-    {".exr", aces},
-    {".dv", dv},
-    {".wav", wave, true},
-    {".mp2", mpegAudio},
-    {".aac", aac},
+    {".exr", plain<ACES::ACESEssenceAnalyzer>},
+    {".dv", plain<DV::DVEssenceAnalyzer, /*listener*/ nullptr>},
+    {".wav", plain<Wave::WaveEssenceAnalyzer>, /*hasOwnHeader*/ true},
+    {".mp2", plain<MPEG::ESAudio::ESAudioEssenceAnalyzer, /*constantFrameSize*/ false, FIRST_AUDIO_STREAM_ID>},
+    {".aac", plain<MPEG::AAC::AACEssenceAnalyzer>},
 };
 
 } // namespace

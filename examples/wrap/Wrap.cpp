@@ -31,6 +31,7 @@ constexpr OPBuilders::WrappingContext FORMAT_VERSION(1, 3);
 /// The header metadata grows a little while the essence is written, since descriptors learn statistics.
 constexpr std::uint64_t SPARE_BYTES = 4096;
 constexpr int SECONDS_PER_PARTITION = 10;
+constexpr unsigned int TIMECODE_TRACK_ID = 1;
 /// An analyzer may make several tracks, so the IDs of two analyzers lie this far apart.
 constexpr unsigned int TRACK_ID_STEP = 256;
 
@@ -38,7 +39,7 @@ constexpr unsigned int TRACK_ID_STEP = 256;
 template <typename ContainerBuilder>
 void makeTimecodeContinuous(ContainerBuilder& builder)
 {
-    builder.defaultStartTimecode(false, 0, 0, 0, 0);
+    builder.defaultStartTimecode(/*overrideEssence*/ false, 0, 0, 0, 0);
     builder.suppressTimecodeDiscontinuities(true);
 }
 
@@ -48,17 +49,17 @@ Container makeContainer(HeaderMetadata const& metadata, std::vector<Analyzer> co
     // Only the multiple descriptor has this label. The label of each track comes from its analyzer.
     auto const& label = Wrappings::multipleWrapping();
     if (options.layout == Layout::FRAME_WRAPPED) {
-        GenericContainer::Multiplexer::Mux mux(
-            metadata, label, options.editRate, nullptr, 0, 1, TRACK_ID_STEP, TRACK_ID_STEP);
+        GenericContainer::Multiplexer::Mux mux(metadata, label, options.editRate, /*packageUID*/ nullptr, 0,
+            TIMECODE_TRACK_ID, TRACK_ID_STEP, TRACK_ID_STEP);
         makeTimecodeContinuous(mux);
         for (Analyzer const& analyzer : analyzers)
-            mux.addAnalyzer(analyzer, false, 0, false);
+            mux.addAnalyzer(analyzer, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
         return mux.commit();
     }
-    GenericContainer::ClipWrapper::Wrapper wrapper(metadata, label, options.editRate, nullptr, 0);
+    GenericContainer::ClipWrapper::Wrapper wrapper(metadata, label, options.editRate, nullptr, /*clipLength*/ 0);
     makeTimecodeContinuous(wrapper);
     for (Analyzer const& analyzer : analyzers)
-        wrapper.addAnalyzer(analyzer, 0, false);
+        wrapper.addAnalyzer(analyzer, /*temporalOffset*/ 0, /*precharge*/ false);
     return wrapper.commit();
 }
 
@@ -91,7 +92,7 @@ void close(MXFIO::Creator& creator, DataIO::RandomAccessDataSink& sink)
     creator.finishWork(sink);
     for (auto const& [offset, record] : creator.partitionPacks()) {
         sink.seek(creator.startOffset() + offset);
-        if (!creator.updatePartition(offset, true))
+        if (!creator.updatePartition(offset, /*closed*/ true))
             throw Exceptions::InvalidState("The header metadata has outgrown its space.", __FILE__, __LINE__);
     }
 }
@@ -105,13 +106,13 @@ void write(Builder& builder, Container container, DataIO::RandomAccessDataSink& 
     // Each partition has the index of the essence before it. A clip is never cut, so its index stands in the footer.
     auto const bodyIndex = layout == Layout::FRAME_WRAPPED ? MXFIO::INDEX_NEW_SEGMENTS : MXFIO::INDEX_NONE;
     creator.addEssenceContainer(
-        std::move(container), bodyIndex, MXFIO::INDEX_NEW_SEGMENTS, false, MXFIO::SEGMENT_AUTOMATIC);
+        std::move(container), bodyIndex, MXFIO::INDEX_NEW_SEGMENTS, /*external*/ false, MXFIO::SEGMENT_AUTOMATIC);
 
     builder.update();
     while (creator.status() != MXFIO::Creator::BEFORE_FOOTER)
-        creator.writeUnit(false);
-    builder.update(); // The essence has ended, so the material package gets its durations now.
-    creator.writeUnit(true);
+        creator.writeUnit(/*closed*/ false);
+    builder.update();                   // The essence has ended, so the material package gets its durations now.
+    creator.writeUnit(/*closed*/ true); // This writes the footer.
     close(creator, sink);
 }
 
@@ -132,11 +133,11 @@ HeaderMetadata wrap(Templates::SharedPtr<MetaMetadata::Dictionary> const& dictio
         return builder.metadata();
     }
     OPBuilders::GenericOPBuilder builder(dictionary, COMPANY, PRODUCT, Version::versionString(), PRODUCT_UID, nullptr,
-        nullptr, false, false, FORMAT_VERSION);
+        nullptr, /*externalEssence*/ false, /*nonStream*/ false, FORMAT_VERSION);
     Container container = makeContainer(builder.metadata(), analyzers, options);
     SourcePackage const& source = *container->sourcePackage();
     auto const [start, rate] = timecodeOf(source, options.editRate);
-    addTracks(*builder.createMaterialPackage(start, rate, 0, 1), source);
+    addTracks(*builder.createMaterialPackage(start, rate, 0, TIMECODE_TRACK_ID), source);
     write(builder, std::move(container), sink, options.layout);
     return builder.metadata();
 }

@@ -180,7 +180,8 @@ struct FailingFile : MemoryFile {
 };
 
 /// Writes and closes a file as a host does that makes room on the disk and repeats a call which has failed.
-void writeWithRepetitions(DataIO::RandomAccessDataSink& file, std::function<void()> const& makeRoom = [] {})
+void writeWithRepetitions(
+    DataIO::RandomAccessDataSink& file, std::function<void()> const& makeRoom = [] {})
 {
     auto const insist = [&](auto call) {
         if (exceptionOf(call) == L"IOError") {
