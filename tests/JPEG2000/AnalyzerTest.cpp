@@ -100,6 +100,9 @@ TEST(JPEG2000, ThrowsForDamageThatWouldLoseFrames)
         {"nothing but SOC", marker(SOC) + std::string(5000, 0)},
         {"no EOC", good.substr(0, good.size() - 2)},
         {"a length beyond the end of the stream", codestream({}, sot(1 << 30))},
+        {"a length that ends in the next header", codestream({}, sot(12 + 2 + good.find(CODING_STYLE)))},
+        {"a CRG segment beyond the end of the stream", codestream({}, marker(CRG) + "\x7F\x02")},
+        {"nothing but a main header", marker(SOC) + siz()},
     };
     for (auto const& row : rows) {
         std::string const rest = row.second + good + good;

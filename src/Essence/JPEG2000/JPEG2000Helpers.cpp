@@ -21,6 +21,8 @@ constexpr std::uint64_t MAXIMUM_GAP_BEFORE_MARKER = 4096;
 constexpr std::uint8_t MAY_USE_SOP = 0x02;
 constexpr std::uint8_t USES_EPH = 0x04;
 
+bool hasLength(StartOfTilePart const& sot) { return sot.psot >= SOT_SIZE + MARKER_SIZE; }
+
 /// Reads an SOT marker segment and, when it gives the length of the tile-part, the rest of that.
 void readTilePart(StartOfTilePart& sot, DataIO::SliceReader& reader, DataIO::Chain& chain)
 {
@@ -31,8 +33,18 @@ void readTilePart(StartOfTilePart& sot, DataIO::SliceReader& reader, DataIO::Cha
     sot.psot = Utils::readBits<std::uint32_t>(bits, 32);
     sot.tPsot = Utils::readBits<std::uint8_t>(bits, 8);
     sot.tNsot = Utils::readBits<std::uint8_t>(bits, 8);
-    if (sot.psot >= SOT_SIZE + MARKER_SIZE)
+    if (hasLength(sot))
         DataIO::readExactly(reader, sot.psot - SOT_SIZE, chain);
+}
+
+/// Tells whether a header may go on with this marker, and if so moves the state on. A damaged length often leads into
+/// the next codestream, whose markers must not pass for those of this one.
+bool acceptMarker(JPEG2k_STATE& state, std::uint8_t code, bool behindTilePart)
+{
+    if (behindTilePart && code != SOT && code != EOC)
+        return false;
+    // The main header may hold the markers of later parts of the standard.
+    return checkMarker(state, code) || (state == MAIN_HEADER && code != SOC);
 }
 
 /// Where the marker segments of a header go.
@@ -155,6 +167,7 @@ std::unique_ptr<DataIO::Slice> readHeader(StartOfTilePart& sot, ImageTileSize& s
     ImageTileSize& previousSiz, ComponentRegistration& previousCrg, bool /*compare*/)
 {
     HeaderReader segments{sot, siz, cod, qcd, crg, previousSiz, previousCrg, flags, error, *reader, header};
+    bool behindTilePart = false;
     while (state < FIRST_TILE_PART_DATA) {
         DataIO::SyncResult marker;
         finder.find(MAXIMUM_GAP_BEFORE_MARKER, marker);
@@ -162,9 +175,8 @@ std::unique_ptr<DataIO::Slice> readHeader(StartOfTilePart& sot, ImageTileSize& s
         if (!marker.foundSync || error)
             break;
 
-        // The main header may hold the markers of later parts of the standard.
         auto const code = static_cast<std::uint8_t>(marker.syncWord >> 8);
-        if (!checkMarker(state, code) && state != MAIN_HEADER) {
+        if (!acceptMarker(state, code, behindTilePart)) {
             error = true;
             break;
         }
@@ -172,6 +184,7 @@ std::unique_ptr<DataIO::Slice> readHeader(StartOfTilePart& sot, ImageTileSize& s
             state = FIRST_TILE_PART_DATA;
         else
             segments.readSegment(code);
+        behindTilePart = code == SOT && hasLength(sot);
     }
     return std::make_unique<DataIO::Slice>();
 }

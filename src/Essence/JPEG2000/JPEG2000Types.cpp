@@ -107,11 +107,12 @@ bool ComponentRegistration::load(DataIO::SliceReader& reader, bool markerOnly)
     readParameters(reader, chain, lcrg);
     if (marker != (0xFF00 | CRG) || lcrg < FIXED_SIZE + COMPONENT_SIZE)
         return false;
-    components.clear();
-    for (int size = FIXED_SIZE; size < lcrg; size += COMPONENT_SIZE) {
-        Components component;
-        readParameters(reader, chain, component.xcrg, component.ycrg);
-        components.push_back(component);
+    std::size_t const count = (lcrg - FIXED_SIZE + COMPONENT_SIZE - 1) / COMPONENT_SIZE;
+    auto bits = DataIO::readFields(reader, count * COMPONENT_SIZE, chain);
+    components.resize(count);
+    for (Components& component : components) {
+        component.xcrg = static_cast<std::uint16_t>(bits.readUnsigned(16));
+        component.ycrg = static_cast<std::uint16_t>(bits.readUnsigned(16));
     }
     return true;
 }

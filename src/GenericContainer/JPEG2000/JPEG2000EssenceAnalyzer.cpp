@@ -111,17 +111,22 @@ void JPEG2000EssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
 void JPEG2000EssenceAnalyzer::Impl::loadFrame(Info& info, DataIO::Chain& body)
 {
     std::uint64_t const offset = reader().absoluteOffset();
+    DataIO::Chain codestream;
     try {
-        refused_ = !readCodestream(reader(), info, body);
+        refused_ = !readCodestream(reader(), info, codestream);
     } catch (Exceptions::NotEnoughData const&) {
-        // Either the stream is cut, or a damaged length reaches beyond its end.
-        if (state() != STATE_UNKNOWN)
+        // Either the stream is cut, or a damaged length has reached over the later codestreams.
+        if (state() != STATE_UNKNOWN) {
+            reader().unget(codestream);
+            reader().skip(1); // The search must not find this codestream's own start.
             enforceNoLaterCodestream();
+        }
         throw;
     }
     if (refused_ && state() != STATE_UNKNOWN)
         QUORVEL_THROW(
             InvalidFormat, L"The JPEG 2000 codestream at offset " + std::to_wstring(offset) + L" is damaged.");
+    body.push_back(codestream);
     ++codestreams_;
 }
 
