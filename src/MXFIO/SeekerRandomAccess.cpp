@@ -145,8 +145,12 @@ void Seeker::completeGOPInfo(Segment const& segment, std::uint32_t index) const
         return;
     Segment const* const previous = startOf(segment) > 0 ? segmentOf(startOf(segment) - 1) : nullptr;
     Segment const* const next = segmentOf(endOf(segment));
-    if (!previous && !next)
-        return segment.updateMissingIndex(index, &segment);
+    if (!previous && !next) {
+        // In a long GOP a position is also unset because it has wrapped. No estimate must hide what the entries say.
+        if (searchGOPDistance(startOf(segment) + index) == 0)
+            segment.updateMissingIndex(index, &segment);
+        return;
+    }
     tryToComplete(segment, previous, nullptr);
     tryToComplete(segment, nullptr, next);
     segmentsWithBordersTried_.insert(&segment);

@@ -3,6 +3,7 @@
 #include <Support/Essence.h>
 #include <Support/Failure.h>
 #include <Support/Programs.h>
+#include <Support/Reading.h>
 #include <Support/TemporaryFolder.h>
 #include <Support/Wrapping.h>
 
@@ -222,6 +223,23 @@ TEST(AVCAnalyzer, MakesFilesThatFFmpegPlaysLikeTheStream)
         wrapIntoFile({share(new AVCEssenceAnalyzer(inPieces(stream), 0xE0, useAVCSubDescriptor))}, folder / L"a.mxf");
         EXPECT_EQ(checksumOf(folder / L"a.mxf"), checksumOf(folder / L"raw.h264"));
         EXPECT_DOUBLE_EQ(std::stod(ffprobe("-show_entries format=duration", folder / L"a.mxf")), seconds);
+    }
+}
+
+TEST(AVCAnalyzer, MakesFilesInWhichTheReaderPlacesEachPictureOfALongGOP)
+{
+    // The picture that is stored at 256 is displayed at 255, so the two places differ when they are counted in 8 bits.
+    constexpr int FRAMES = 261;
+    std::string const& stream = x264("32x32", FRAMES, "-x264-params keyint=300:scenecut=0:b-adapt=0:b-pyramid=none");
+    auto const analyzer = share(new AVCEssenceAnalyzer(inPieces(stream), 0xE0, true));
+    analyzer->wrappingScheme(2);
+    std::string const bytes = wrapIntoMemory({analyzer}, {.layout = Layout::CLIP_WRAPPED});
+    std::vector<std::uint8_t> const file(bytes.begin(), bytes.end());
+    Deliveries const pictures = readAll(*OpenFile(file).essence());
+    ASSERT_EQ(pictures.size(), FRAMES);
+    for (int displayed = 0; int const offset : temporalOffsets(analyze(stream))) {
+        EXPECT_EQ(pictures.at(displayed + offset).position, displayed);
+        ++displayed;
     }
 }
 
