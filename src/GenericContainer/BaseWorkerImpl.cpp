@@ -238,7 +238,10 @@ Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Cha
         return 0;
     followTimecode(state);
     EditUnit& unit = state.unit();
-    long long const packages = std::max(convertSecondsToEditUnit(widened(unit.duration), data_.rate), 1LL);
+    long long packages = std::max(convertSecondsToEditUnit(widened(unit.duration), data_.rate), 1LL);
+    // No later unit will count the edit unit in which the last one ends.
+    if (state.doneReading())
+        packages = std::max(packages, state.packagesReached());
     if (state.entry().entryByteCount != 0 && writesDefaultIndex())
         checkConstantClipUnit(unit, state.entry().entryByteCount);
 

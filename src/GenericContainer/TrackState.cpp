@@ -74,6 +74,12 @@ std::optional<int> TrackState::distanceToNextB()
     return distance;
 }
 
+long long TrackState::packagesReached() const
+{
+    // A reader finds the end of constant-size essence by its duration, so there even the smallest rest counts.
+    return ceiling(entry_.entryByteCount != 0 ? position_ : position_ - TOLERANCE);
+}
+
 void TrackState::finalize(long long package)
 {
     if (!endPackage_)

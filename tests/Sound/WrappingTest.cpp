@@ -8,6 +8,9 @@
 #include <Quorvel/Essence/Converters/WaveToS302M.h>
 #include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+
+#include <cmath>
 
 // These are the forms of sound that the example `wrap`, and so the interchange table, does not reach.
 
@@ -16,6 +19,7 @@ namespace {
 
 using namespace Essence::Converters;
 using namespace GenericContainer::AES3;
+using GenericContainer::Wave::WaveEssenceAnalyzer;
 
 WaveFormat const FORMAT{.channels = 4, .bits = 24};
 Rate const NTSC(30000, 1001);
@@ -47,6 +51,32 @@ TEST(WrappedSound, FfmpegReadsTheSoundOf302MPackets)
             EXPECT_TRUE(decodedByFfmpeg(analyzer, {.editRate = rate, .layout = layout}) == sound)
                 << text(rate) << (layout == Layout::CLIP_WRAPPED ? " as a clip" : "");
         }
+    }
+}
+
+TEST(WrappedSound, AClipInGroupsLastsAsLongAsItsSound)
+{
+    struct {
+        Rate rate;
+        unsigned group;
+        std::size_t frames;
+        long long duration;
+    } const rows[] = {
+        {25, 4, 6 * 1920, 6},
+        {25, 4, 6 * 1920 + 1, 7},
+        {NTSC, 2, 6406, 4}, // Both groups are a fraction of a sample shorter than two edit units,
+        {NTSC, 3, 4805, 3}, // and this one is that much longer than three.
+        {NTSC, 5, 11'000, 7},
+    };
+    for (auto const& row : rows) {
+        auto const analyzer = share(new WaveEssenceAnalyzer(inPieces(waveOf({}, noise(4 * row.frames)))));
+        analyzer->wrappingScheme(WaveEssenceAnalyzer::CLIP_WRAPPING);
+        analyzer->groupEditUnits(row.group);
+        TemporaryFolder folder;
+        wrapIntoFile({analyzer}, folder / L"clip.mxf", {.editRate = row.rate, .layout = Layout::CLIP_WRAPPED});
+        double const seconds = std::stod(ffprobe("-show_entries format=duration", folder / L"clip.mxf"));
+        EXPECT_EQ(std::lround(seconds * row.rate.numerator() / row.rate.denominator()), row.duration)
+            << row.frames << " sample frames in groups of " << row.group;
     }
 }
 

@@ -33,7 +33,7 @@ public:
     unsigned char essenceElementType() const override;
     /// Throws InvalidState when no format chunk was decoded.
     Templates::Rational<int> audioSamplingRate() const override;
-    /// Throws InvalidValue for 0. Groups make clip wrapping at a high edit rate fast.
+    /// Throws InvalidValue for 0. Groups make clip wrapping at a high edit rate fast, and do not suit frame wrapping.
     void groupEditUnits(unsigned int numberOfEditUnits) override;
     /// The default is FRAME_WRAPPING.
     virtual void wrappingScheme(unsigned char scheme);
