@@ -145,6 +145,25 @@ TEST(WaveAnalyzer, FinishesWithoutADescriptorWhenThereIsNoSound)
     EXPECT_EQ(analysis.package->descriptor(), nullptr);
 }
 
+TEST(WaveAnalyzer, RefusesASecondTrackAndGoesOnCountingForTheFirst)
+{
+    auto const metadata = newHeaderMetadata();
+    auto const newPackage = [&] {
+        return dynamic_cast<SourcePackage*>(metadata->createMetadataSet(StructuralMetadataKeys::sourcePackage()));
+    };
+    SourcePackage* const first = newPackage();
+    SourcePackage* const second = newPackage();
+    WaveEssenceAnalyzer analyzer(inPieces(waveOf({}, noise(2 * 4 * 1920))));
+    analyzer.preload();
+    EXPECT_TRUE(analyzer.setMetadata(*metadata, first, 1, 1));
+    EXPECT_FALSE(analyzer.setMetadata(*metadata, second, 2, 2));
+    for (GenericContainer::EditUnit unit; analyzer.nextEditUnit(unit);) {
+    }
+    analyzer.finalize();
+    EXPECT_EQ(first->track(0U)->sequence()->duration()->value(), 2);
+    EXPECT_EQ(second->tracksCount(), 0U);
+}
+
 TEST(WaveAnalyzer, AddsTheSilenceOfItsCoding)
 {
     std::pair<WaveFormat, char> const rows[] = {

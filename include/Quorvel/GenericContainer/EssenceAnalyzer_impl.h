@@ -141,8 +141,6 @@ protected:
 
     /// Shows the package's descriptor to the owner. The state machine does so after the first unit and at the end.
     void customizeDescriptor();
-    /// Deletes the collector without finishing it, so that `setMetadataImpl` can make another one.
-    void dropCollector() { collector_.reset(); }
 
     void state(State state) { state_ = state; }
     /// Returns the unit that was read ahead, which is valid only in STATE_CACHED.

@@ -175,12 +175,4 @@ std::unique_ptr<MetadataBuilder> PCMCutter::makeCollector(MetadataBuilder::Setup
     return collector;
 }
 
-/// Unlike other analyzers, this one lets a second call bind it to another track.
-bool PCMCutter::setMetadataImpl(Metadata::PartitionMetadata& metadata, Metadata::Structural::SourcePackage* package,
-    Metadata::Structural::MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID)
-{
-    dropCollector();
-    return PCMAnalyzer_impl::setMetadataImpl(metadata, package, multipleDescriptor, trackNumber, trackID);
-}
-
 } // namespace Quorvel::GenericContainer::Wave

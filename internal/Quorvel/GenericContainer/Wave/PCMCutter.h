@@ -29,9 +29,6 @@ private:
     void putBack(DataIO::Chain& firstUnit) override;
     void describeUnit(DataIO::Chain const& unit) override;
     std::unique_ptr<MetadataBuilder> makeCollector(MetadataBuilder::Setup const& setup) override;
-    bool setMetadataImpl(Metadata::PartitionMetadata& metadata, Metadata::Structural::SourcePackage* package,
-        Metadata::Structural::MultipleDescriptor* multipleDescriptor, unsigned int trackNumber,
-        unsigned int trackID) override;
 
     bool isALaw() const { return wave_.compressionType() == WAVE_FORMAT_ALAW; }
     std::uint8_t silentByte() const;
