@@ -1,7 +1,10 @@
 #include <Support/Analysis.h>
 #include <Support/Essence.h>
 #include <Support/Failure.h>
+#include <Support/Programs.h>
 #include <Support/Slices.h>
+#include <Support/TemporaryFolder.h>
+#include <Support/Wrapping.h>
 
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/GenericContainer/S436M/VBIDataAnalyzer.h>
@@ -59,6 +62,20 @@ TEST(S436MAnalyzer, DescribesVBIDataEvenWithoutAny)
         exceptionOf([&] { second.setMetadata(*analysis.metadata, analysis.package, 1, 1); }), L"InvalidStructure");
     EXPECT_FALSE(second.finalize());
     EXPECT_EQ(exceptionOf([&] { second.editRate(0); }), L"InvalidValue");
+}
+
+TEST(S436MAnalyzer, FfmpegFindsBothKindsOfDataInAFile)
+{
+    std::string const anc = TWO_PACKETS + NO_PACKETS;
+    std::string const vbi = NO_PACKETS + TWO_PACKETS;
+    TemporaryFolder folder;
+    std::wstring const file = folder / L"data.mxf";
+    wrapIntoFile(
+        {share(new ANCPacketsAnalyzer(inPieces(anc), 25)), share(new VBIDataAnalyzer(inPieces(vbi), 25))}, file);
+    EXPECT_EQ(ffprobe("-show_entries stream=duration_ts:stream_tags=data_type", file),
+        "2,vbi_vanc_smpte_436M\n2,vbi_smpte_436M\n");
+    EXPECT_EQ(encoded("-i " + shellWord(file) + " -map 0:0 -c copy -f data"), anc);
+    EXPECT_EQ(encoded("-i " + shellWord(file) + " -map 0:1 -c copy -f data"), vbi);
 }
 
 TEST(S436MAnalyzer, ThrowsAtAnElementThatIsNotWhole)

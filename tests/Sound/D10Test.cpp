@@ -1,7 +1,11 @@
 #include "Fixtures.h"
 
+#include <Support/Wrapping.h>
+
+#include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/D10/Demultiplexer.h>
 #include <Quorvel/GenericContainer/D10/SystemItemAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 
 namespace Quorvel::Tests {
 namespace {
@@ -28,32 +32,48 @@ std::string setPacket(char identifier, char count, std::string const& blocks)
            static_cast<char>(blocks.size()) + blocks;
 }
 
-TEST(D10, SplitsTheContentPackagesOfFfmpegAndRebuildsItsSystemItems)
+/// Returns the six content packages of ffmpeg's D-10 file as items, with empty picture and sound sets.
+std::string itemsByFfmpeg()
 {
-    auto const packs = packetsOf(d10ByFfmpeg(), "\x04\x01\x01", true);
-    auto const packageSets = packetsOf(d10ByFfmpeg(), "\x04\x01\x02", true);
+    auto const packs = packetsOf(d10ByFfmpeg(), "\x04\x01\x01");
+    auto const packageSets = packetsOf(d10ByFfmpeg(), "\x04\x01\x02");
     auto const pictures = packetsOf(d10ByFfmpeg(), "\x05");
     auto const sounds = elementsByFfmpeg();
     std::string stream;
-    std::string systemPackets;
     for (std::size_t i = 0; i < 6; ++i) {
-        std::string const packageSet = "\x01\x83" + le16(32) + packageSets.at(i).substr(23); // One block has a UMID.
-        stream +=
-            systemItem(packs[i].substr(20) + packageSet + "\0\0"s) + item(5, {pictures[i]}) + item(6, {sounds[i]});
-        systemPackets += packs[i] + packageSets[i];
+        std::string const packageSet = "\x01\x83" + le16(32) + packageSets.at(i).substr(3); // One block has a UMID.
+        stream += systemItem(packs[i] + packageSet + "\0\0"s) + item(5, {pictures[i]}) + item(6, {sounds[i]});
     }
+    return stream;
+}
 
-    Demultiplexer demultiplexer(inPieces(stream, 10'001), 0);
+TEST(D10, SplitsTheContentPackagesOfFfmpegAndRebuildsItsSystemItems)
+{
+    Demultiplexer demultiplexer(inPieces(itemsByFfmpeg(), 10'001), 0);
     auto const picture = demultiplexer.enablePictureSliceSource();
     auto const sound = demultiplexer.enableAudioSliceSource();
     SystemItemAnalyzer analyzer(demultiplexer.enableSystemsSliceSource());
     Analysis const analysis(analyzer);
-    EXPECT_EQ(analysis.essence(), systemPackets);
+    EXPECT_EQ(analysis.essence(), concatenated(packetsOf(d10ByFfmpeg(), "\x04", true)));
     EXPECT_EQ(analysis.units[5].duration, Rate(1001, 30000));
     EXPECT_EQ(analysis.units[5].timecode.toString(false, false), L"10:00:00:05");
     EXPECT_EQ(endOf(analyzer.universalLabel()), "01.0d.01.03.01.02.01.06.01");
-    EXPECT_TRUE(drained(*sound) == concatenated(sounds));
-    EXPECT_TRUE(drained(*picture) == concatenated(pictures));
+    EXPECT_TRUE(drained(*sound) == concatenated(elementsByFfmpeg()));
+    EXPECT_TRUE(drained(*picture) == concatenated(packetsOf(d10ByFfmpeg(), "\x05")));
+}
+
+TEST(D10, WrapsTheItemsIntoTheContentPackagesThatFfmpegWrote)
+{
+    using GenericContainer::AES3::AES3EssenceAnalyzer;
+    using GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer;
+
+    Demultiplexer demultiplexer(inPieces(itemsByFfmpeg()), 0);
+    Analyzers const analyzers{share(new SystemItemAnalyzer(demultiplexer.enableSystemsSliceSource())),
+        share(new MPEG2VideoEssenceAnalyzer(demultiplexer.enablePictureSliceSource(), /*d10*/ true, 0xE0)),
+        share(new AES3EssenceAnalyzer(
+            demultiplexer.enableAudioSliceSource(), AES3EssenceAnalyzer::BITRATE_30_MBPS, false))};
+    std::string const file = wrapIntoMemory(analyzers, {.editRate = {30000, 1001}});
+    EXPECT_TRUE(packetsOf(file, "", true) == packetsOf(d10ByFfmpeg(), "", true));
 }
 
 TEST(D10Demultiplexer, SkipsEndsOrThrowsAtDamage)

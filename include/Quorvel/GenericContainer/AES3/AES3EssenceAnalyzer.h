@@ -21,8 +21,7 @@ public:
     /// The bit rate of the D-10 pictures that the sound goes with, which is a part of the essence container label.
     enum S356MConstraints : std::uint32_t {
         /// The elements are labelled as plain AES3 sound, with the element type 0 until `wrappingScheme` is called.
-        /// Other
-        /// readers, such as ffmpeg, unpack such elements only under the key of D-10, and so play these as noise.
+        /// Other readers, such as ffmpeg, unpack such elements only under the key of D-10, and so play these as noise.
         BITRATE_OTHER_MBPS = 0,
         BITRATE_50_MBPS = 1,
         BITRATE_40_MBPS = 3,
