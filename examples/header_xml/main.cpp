@@ -57,7 +57,7 @@ int main(int argc, char* argv[])
     bool const asRegXML = argc > 1 && argv[1] == std::string_view("--regxml");
     if (argc != (asRegXML ? 3 : 2)) {
         std::cerr << "usage: header_xml [--regxml] FILE\n";
-        return 2;
+        return 1;
     }
     std::string const name = argv[argc - 1];
     try {

@@ -4,7 +4,14 @@
 
 namespace Quorvel::MetaMetadata {
 
-void PropertyMap::addProperty(wchar_t const* name, wchar_t const* value) { properties_.insert_or_assign(name, value); }
+PropertyMap::PropertyMap(Properties properties) : shared_(std::make_shared<Properties const>(std::move(properties))) {}
+
+void PropertyMap::addProperty(wchar_t const* name, wchar_t const* value)
+{
+    if (own_.empty() && shared_)
+        own_ = Properties(*shared_);
+    own_.insert_or_assign(name, value);
+}
 
 wchar_t const* PropertyMap::getProperty(wchar_t const* name) const
 {
@@ -16,8 +23,8 @@ wchar_t const* PropertyMap::getProperty(wchar_t const* name) const
 
 bool PropertyMap::getOptionalProperty(wchar_t const* name, wchar_t const*& value) const
 {
-    auto const found = properties_.find(name);
-    if (found == properties_.end())
+    auto const found = properties().find(name);
+    if (found == properties().end())
         return false;
     value = found->second.c_str();
     return true;

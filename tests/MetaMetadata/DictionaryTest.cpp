@@ -23,6 +23,16 @@ Attribute attribute(MetaElement const& element, Types::LocalTag const* tag = nul
     return Attribute(new MetaAttribute(element, AttributeRequiredStatus::OPTIONAL, std::move(distinguishedValue), tag));
 }
 
+TEST(PropertyMap, ChangesOnlyItselfAlthoughCopiesShareTheirTexts)
+{
+    PropertyMap const original(PropertyMap::Properties{{L"name", L"Track"}, {L"use", L"Req"}});
+    PropertyMap copy = original;
+    copy.addProperty(L"use", L"Opt");
+    EXPECT_STREQ(original.getProperty(L"use"), L"Req");
+    EXPECT_STREQ(copy.getProperty(L"use"), L"Opt");
+    EXPECT_STREQ(copy.getProperty(L"name"), L"Track");
+}
+
 TEST(MetaAttributes, AreComparedByTheirElementAndTheTagOfTheLeft)
 {
     MetaSimpleElement const element(label(1), UInt8);

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -18,7 +19,8 @@ public:
     using Properties = std::map<std::wstring, std::wstring, std::less<>>;
 
     PropertyMap() = default;
-    explicit PropertyMap(Properties properties) : properties_(std::move(properties)) {}
+    /// Copies of this map share the memory of these properties until they are changed.
+    explicit PropertyMap(Properties properties);
     PropertyMap(PropertyMap const&) = default;
     PropertyMap(PropertyMap&&) = default;
     PropertyMap& operator=(PropertyMap const&) = default;
@@ -34,16 +36,19 @@ public:
     virtual bool getOptionalProperty(wchar_t const* name, wchar_t const*& value) const;
 
     /// Returns the pairs of name and value, in the order of the names.
-    Properties::const_iterator propertiesBegin() const { return properties_.begin(); }
-    Properties::const_iterator propertiesEnd() const { return properties_.end(); }
+    Properties::const_iterator propertiesBegin() const { return properties().begin(); }
+    Properties::const_iterator propertiesEnd() const { return properties().end(); }
 
     friend bool operator==(PropertyMap const& left, PropertyMap const& right)
     {
-        return left.properties_ == right.properties_;
+        return left.properties() == right.properties();
     }
 
 private:
-    Properties properties_;
+    Properties const& properties() const { return own_.empty() && shared_ ? *shared_ : own_; }
+
+    std::shared_ptr<Properties const> shared_; // It stays after a change, because its texts may have been handed out.
+    Properties own_;
 };
 
 } // namespace Quorvel::MetaMetadata

@@ -20,6 +20,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace Quorvel::MetaMetadata::Loading {
@@ -129,7 +130,8 @@ auto makeValue(std::span<std::uint8_t const> bytes, Type... type)
 /// Takes all items of a packet. Returns the texts, which come in pairs of name and value, and leaves the others, those
 /// for which `isKnown` is true, to `takeItem`.
 template <typename TakeItem>
-PropertyMap takeItems(Bytes& packet, bool (*isKnown)(Item), char const* unknownItem, TakeItem const& takeItem)
+PropertyMap::Properties takeItems(
+    Bytes& packet, bool (*isKnown)(Item), char const* unknownItem, TakeItem const& takeItem)
 {
     PropertyMap::Properties properties;
     std::optional<std::wstring> name; // of the value that must come next
@@ -152,7 +154,7 @@ PropertyMap takeItems(Bytes& packet, bool (*isKnown)(Item), char const* unknownI
     }
     if (name)
         QUORVEL_THROW(InvalidStructure, "Found a Property Name without Property Value");
-    return PropertyMap(std::move(properties));
+    return properties;
 }
 
 /// What the packet of a meta element holds. Some of it means nothing to some kinds.
@@ -160,7 +162,8 @@ class ElementPacket {
 public:
     ElementPacket(PacketKind kind, Bytes packet) : kind_(kind)
     {
-        properties_ = takeItems(packet, isOfElement, "Invalid Local Tag", [&](Item item) { takeItem(item, packet); });
+        properties_ = PropertyMap(
+            takeItems(packet, isOfElement, "Invalid Local Tag", [&](Item item) { takeItem(item, packet); }));
     }
 
     std::unique_ptr<MetaElement> makeElement()
@@ -271,13 +274,19 @@ std::unique_ptr<Types::BaseType> makeValueOf(MetaElement const& element, std::sp
     return makeValue(bytes, element.dataType());
 }
 
-Templates::SharedPtr<MetaAttribute> makeAttribute(Bytes packet, Dictionary const& dictionary)
+/// Every class repeats the attributes of its base classes. Equal ones share their texts, which would otherwise take
+/// most of the dictionary's memory. The key is the packet of the attribute.
+using AttributeTexts = std::unordered_map<std::string, PropertyMap>;
+
+Templates::SharedPtr<MetaAttribute> makeAttribute(
+    std::span<std::uint8_t const> bytes, Dictionary const& dictionary, AttributeTexts& texts)
 {
+    Bytes packet(bytes);
     std::optional<Types::UniversalLabel> label;
     std::optional<AttributeRequiredStatus::Status> status;
     std::unique_ptr<Types::BaseType> distinguishedValue;
     std::optional<Types::LocalTag> tag;
-    PropertyMap properties = takeItems(packet, isOfAttribute, "Invalid localTag in MetaAttribute", [&](Item item) {
+    auto properties = takeItems(packet, isOfAttribute, "Invalid localTag in MetaAttribute", [&](Item item) {
         if (item == Item::metaElementUL)
             label = Types::UniversalLabel(packet.takeFixed(16));
         else if (item == Item::requiredStatus)
@@ -290,18 +299,19 @@ Templates::SharedPtr<MetaAttribute> makeAttribute(Bytes packet, Dictionary const
 
     MetaElement const& element = findElement(label, dictionary);
     if (tag)
-        properties.addProperty(L"LocalTag", Utils::dotted(*tag).c_str());
-    properties.addProperty(L"MetadataElementRequiredStatus",
-        AttributeRequiredStatus::instance().statusToString(required(status, "MetaAttribute without required status")));
-    properties.addProperty(L"UniversalLabel", Utils::dotted(element.universalLabel()).c_str());
+        properties[L"LocalTag"] = Utils::dotted(*tag);
+    properties[L"MetadataElementRequiredStatus"] =
+        AttributeRequiredStatus::instance().statusToString(required(status, "MetaAttribute without required status"));
+    properties[L"UniversalLabel"] = Utils::dotted(element.universalLabel());
 
     Templates::SharedPtr<MetaAttribute> attribute(
         new MetaAttribute(element, *status, std::move(distinguishedValue), tag ? &*tag : nullptr));
-    static_cast<PropertyMap&>(*attribute) = std::move(properties);
+    std::string key(reinterpret_cast<char const*>(bytes.data()), bytes.size());
+    static_cast<PropertyMap&>(*attribute) = texts.try_emplace(std::move(key), std::move(properties)).first->second;
     return attribute;
 }
 
-MetaAttributes takeAttributes(Bytes& packet, Dictionary const& dictionary)
+MetaAttributes takeAttributes(Bytes& packet, Dictionary const& dictionary, AttributeTexts& texts)
 {
     MetaAttributes attributes;
     std::uint64_t left = packet.takeBERLength();
@@ -312,7 +322,7 @@ MetaAttributes takeAttributes(Bytes& packet, Dictionary const& dictionary)
         if (length > left)
             QUORVEL_THROW(InvalidStructure, "Invalid MetaAttribute");
         left -= length;
-        attributes.push_back(makeAttribute(Bytes(packet.takePart(length)), dictionary));
+        attributes.push_back(makeAttribute(packet.takePart(length), dictionary, texts));
     }
     return attributes;
 }
@@ -325,21 +335,21 @@ void loadElement(PacketKind kind, KLV::Value& value, Dictionary& dictionary)
     dictionary.add(label, std::move(element));
 }
 
-void loadSet(KLV::Value& value, Dictionary& dictionary)
+void loadSet(KLV::Value& value, Dictionary& dictionary, AttributeTexts& texts)
 {
     std::vector<std::uint8_t> const bytes = KLV::readRest(value);
     Bytes packet(bytes);
     std::optional<KLV::Key> key;
     MetaAttributes attributes;
-    PropertyMap properties = takeItems(packet, isOfSet, "Invalid Local Tag", [&](Item item) {
+    auto properties = takeItems(packet, isOfSet, "Invalid Local Tag", [&](Item item) {
         if (item == Item::ul)
             key = KLV::Key(packet.takeFixed(16));
         else
-            attributes = takeAttributes(packet, dictionary);
+            attributes = takeAttributes(packet, dictionary, texts);
     });
 
     MetaMetadataSet set(required(key, "MetaMetadataSet without set UniversalLabel"));
-    static_cast<PropertyMap&>(set) = std::move(properties);
+    static_cast<PropertyMap&>(set) = PropertyMap(std::move(properties));
     for (auto& attribute : attributes)
         set.addMetaAttribute(std::move(attribute));
     dictionary.add(*key, set);
@@ -353,7 +363,7 @@ void loadLocalTags(KLV::Value& value, Dictionary& dictionary)
     }
 }
 
-void loadPacket(KLV::Packet& packet, Dictionary& dictionary)
+void loadPacket(KLV::Packet& packet, Dictionary& dictionary, AttributeTexts& texts)
 {
     Types::UniversalLabel const key(packet.key());
     PacketKind const kind{compareN(key, RegistryULs::metaCollection(), 15) ? key[15] : std::uint8_t{0}};
@@ -365,7 +375,7 @@ void loadPacket(KLV::Packet& packet, Dictionary& dictionary)
         loadElement(kind, packet.value(), dictionary);
         break;
     case PacketKind::metaMetadataSet:
-        loadSet(packet.value(), dictionary);
+        loadSet(packet.value(), dictionary, texts);
         break;
     case PacketKind::localTagToULMap:
         loadLocalTags(packet.value(), dictionary);
@@ -385,9 +395,10 @@ void BinaryLoader::load(DataIO::DataSource& source, Dictionary& dictionary)
         QUORVEL_THROW(InvalidFormat, "Invalid dictionary version number");
 
     KLV::Reader reader(source);
+    AttributeTexts texts;
     while (!source.endOfStream()) {
         std::uint64_t skipped = 0;
-        loadPacket(*reader.nextKLV(skipped, 0), dictionary);
+        loadPacket(*reader.nextKLV(skipped, 0), dictionary, texts);
     }
 }
 
