@@ -3,7 +3,6 @@
 
 JOBS ?= $(shell scripts/jobs)
 FUZZ_SECONDS ?= 300
-SAMPLE := tests/data/op1a-mpeg2-pcm.mxf
 
 .PHONY: test sanitize example bench fuzz format check-format setup clean
 
@@ -20,8 +19,8 @@ sanitize: setup
 example:
 	@scripts/setup --without-tools
 	cmake --preset release
-	cmake --build --preset release -j $(JOBS) --target inspect
-	build/release/examples/inspect $(SAMPLE)
+	cmake --build --preset release -j $(JOBS) --target wrap inspect unwrap
+	@scripts/example build/release/examples
 
 bench: setup
 	cmake --preset release

@@ -1,41 +1,35 @@
-// The example of the README as a host, which links the installed library and loads the installed dictionary.
-
 #include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/KLV/Reader.h>
+#include <Quorvel/Exceptions/BaseException.h>
+#include <Quorvel/MXFIO/Reader.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
+#include <Quorvel/Utils/Text.h>
 
-#include <cstdio>
+#include <iostream>
 
 using namespace Quorvel;
-using namespace Quorvel::Metadata;
 
-int main()
+int main(int argc, char* argv[])
 {
-    Templates::SharedPtr<MetaMetadata::Dictionary> dictionary(new MetaMetadata::Dictionary);
-    MetaMetadata::Loading::BinaryLoader().load(DICTIONARY, *dictionary);
-
-    DataIO::File::FileDataSource file(CLIP, -1);
-    KLV::Reader reader(file);
-    std::unique_ptr<PartitionMetadata> metadata;
-    std::uint64_t skipped = 0;
-    while (!file.endOfStream()) {
-        auto const packet = reader.nextKLV(skipped, 0);
-        if (Packs::isPrimerPack(packet->key()))
-            metadata = std::make_unique<PartitionMetadata>(
-                std::make_unique<PartitionDictionary>(dictionary, std::make_unique<Packs::PrimerPack>(*packet)));
-        else if (isMetadataSet(packet->key()))
-            metadata->load(*packet);
-    }
-    std::printf("%ls\n", Structural::findPreface(*metadata)->identification(0)->companyName()->value());
-
     try {
-        reader.nextKLV(skipped, 0);
-    } catch (Exceptions::NotEnoughData const&) {
+        Templates::SharedPtr<MetaMetadata::Dictionary> dictionary(new MetaMetadata::Dictionary);
+        MetaMetadata::Loading::BinaryLoader().load(DICTIONARY, *dictionary);
+
+        DataIO::File::FileDataSource file(Utils::stringToWstring(argc > 1 ? argv[1] : "clip.mxf").c_str(), -1);
+        MXFIO::Reader reader(file, dictionary, 65536, MXFIO::Partition::DEFAULT_FLAGS); // 64 KiB of run-in at most
+        auto const metadata = reader.firstPartitionWithFinalMetadata()->metadata();
+        auto const* const preface = metadata ? Metadata::Structural::findPreface(*metadata) : nullptr;
+
+        for (unsigned int i = 0; preface && i < preface->identificationsCount(); ++i) {
+            auto const* const writer = preface->identification(i);
+            if (writer && writer->companyName())
+                std::cout << "Written by " << Utils::wstringToString(writer->companyName()->value()) << '\n';
+        }
         return 0;
+    } catch (Exceptions::BaseException const& failure) {
+        std::cerr << Utils::wstringToString(failure.message()) << '\n';
+        return 1;
     }
-    return 1;
 }

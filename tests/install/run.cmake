@@ -1,4 +1,4 @@
-# Installs the library into a folder of its own and builds a small host against it, both ways a host may link it.
+# Installs the library into a folder of its own and builds the README's host against it, both ways a host may link it.
 set(PREFIX ${BINARY_DIR}/installed)
 file(REMOVE_RECURSE ${PREFIX} ${BINARY_DIR}/host)
 
@@ -9,5 +9,16 @@ endfunction()
 run(${CMAKE_COMMAND} --install ${BINARY_DIR} --prefix ${PREFIX})
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR} -B ${BINARY_DIR}/host -D CMAKE_PREFIX_PATH=${PREFIX})
 run(${CMAKE_COMMAND} --build ${BINARY_DIR}/host)
-run(${BINARY_DIR}/host/host)
-run(${BINARY_DIR}/host/pkgconfig_host)
+
+function(expect HOST FILE EXPECTED_STATUS EXPECTED_TEXT)
+    execute_process(COMMAND ${BINARY_DIR}/host/${HOST} ${SOURCE_DIR}/../data/${FILE}
+        RESULT_VARIABLE STATUS OUTPUT_VARIABLE TEXT ERROR_VARIABLE TEXT)
+    if(NOT STATUS STREQUAL EXPECTED_STATUS OR NOT TEXT MATCHES ${EXPECTED_TEXT})
+        message(FATAL_ERROR "${HOST} ${FILE} ended with status ${STATUS} and said: ${TEXT}")
+    endif()
+endfunction()
+
+expect(host opatom-pcm.mxf 0 "Written by FFmpeg")
+expect(pkgconfig_host opatom-pcm.mxf 0 "Written by FFmpeg")
+expect(host missing.mxf 1 "No such file")
+expect(host tone.wav 1 "[Hh]eader")

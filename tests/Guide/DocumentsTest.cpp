@@ -1,0 +1,49 @@
+#include <Support/Paths.h>
+#include <Support/TemporaryFolder.h>
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+#include <string>
+#include <vector>
+
+namespace Quorvel::Tests {
+namespace {
+
+/// Returns the lines of a file of the project without their indentation.
+std::string unindented(std::wstring const& path)
+{
+    auto const bytes = readFile(sourceFile(path));
+    std::istringstream lines(std::string(bytes.begin(), bytes.end()));
+    std::string text;
+    for (std::string line; std::getline(lines, line);)
+        text += line.erase(0, line.find_first_not_of(' ')) + '\n';
+    return text;
+}
+
+std::vector<std::string> codeBlocksOf(std::wstring const& document)
+{
+    std::string const text = unindented(document);
+    std::string const opening = "```cpp\n";
+    std::vector<std::string> blocks;
+    for (std::size_t start = text.find(opening); start != std::string::npos; start = text.find(opening, start)) {
+        start += opening.size();
+        blocks.push_back(text.substr(start, text.find("```", start) - start));
+    }
+    return blocks;
+}
+
+TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
+{
+    std::string const programs = unindented(L"tests/install/host.cpp") + unindented(L"tests/Guide/GuideTest.cpp") +
+                                 unindented(L"examples/as11/main.cpp") + unindented(L"examples/as11/Frameworks.cpp");
+    for (std::wstring const document : {L"README.md", L"docs/guide.md"}) {
+        auto const blocks = codeBlocksOf(document);
+        EXPECT_FALSE(blocks.empty());
+        for (std::string const& block : blocks)
+            EXPECT_NE(programs.find(block), std::string::npos) << "No program has this code any more:\n" << block;
+    }
+}
+
+} // namespace
+} // namespace Quorvel::Tests

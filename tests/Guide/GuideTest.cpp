@@ -1,0 +1,288 @@
+// The functions of this file are the code of docs/guide.md. They use the library as a host does.
+
+#include <Quorvel/DataIO/File/FileDataSink.h>
+#include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+#include <Quorvel/MXFIO/Creator.h>
+#include <Quorvel/MXFIO/EssenceReader.h>
+#include <Quorvel/MXFIO/Reader2.h>
+#include <Quorvel/MXFIO/SequentialReader.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Metadata/Structural/Sets.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
+#include <Quorvel/OPBuilders/GenericOPBuilder.h>
+#include <Quorvel/Utils/Padding.h>
+#include <Quorvel/Utils/Text.h>
+#include <Quorvel/XML2Partition/XML2Partition.h>
+#include <Quorvel/XMLBuilder/Partition2XML.h>
+#include <Quorvel/XMLUtils/Documents.h>
+#include <Support/Paths.h>
+#include <Support/Programs.h>
+#include <Support/TemporaryFolder.h>
+
+#include <gmock/gmock.h>
+
+#include <stdexcept>
+
+namespace {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using Templates::SharedPtr;
+using Dictionary = SharedPtr<MetaMetadata::Dictionary>;
+
+constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
+
+Dictionary loadDictionary(wchar_t const* path)
+{
+    Dictionary dictionary(new MetaMetadata::Dictionary);
+    MetaMetadata::Loading::BinaryLoader().load(path, *dictionary);
+    return dictionary;
+}
+
+MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata)
+{
+    Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
+    ContentStorage const* const storage = preface ? preface->contentStorage() : nullptr;
+    for (unsigned int i = 0; storage && i < storage->packagesCount(); ++i)
+        if (auto* const package = dynamic_cast<MaterialPackage*>(storage->package(i)))
+            return *package;
+    throw std::runtime_error("The file has no material package.");
+}
+
+class Player {
+public:
+    void take(std::uint32_t trackID, std::uint8_t const*, std::uint64_t size) { bytes[trackID] += size; }
+    void endPacket(std::uint32_t, bool isShown) { ++(isShown ? shown : hidden); }
+
+    std::map<std::uint32_t, std::uint64_t> bytes;
+    int shown = 0;
+    int hidden = 0;
+};
+
+void play(wchar_t const* path, Dictionary const& dictionary, Templates::Rational<long long> seconds, Player& player)
+{
+    DataIO::File::FileDataSource file(path, -1);
+    MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+    MaterialPackage const& package = materialPackageOf(metadata.get());
+
+    MXFIO::EssenceReader essence(reader, *findPreface(*metadata), package, false, false, nullptr);
+    if (!essence.seek(seconds))
+        throw std::runtime_error("The file is not that long.");
+
+    std::vector<std::uint8_t> buffer(256 * 1024);
+    for (MXFIO::EssenceReader::ElementEditUnit unit;;) {
+        essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
+        if (!unit.editUnit.packet)
+            break;
+        while (std::uint64_t const size = unit.editUnit.packet->value().read(buffer.data(), buffer.size()))
+            player.take(unit.trackID, buffer.data(), size);
+        player.endPacket(unit.trackID, unit.duration != 0); // Precharge is decoded but not shown.
+    }
+}
+
+class EssenceCounter : public MXFIO::SequentialReader {
+public:
+    using SequentialReader::SequentialReader;
+
+    void handleEssence(std::unique_ptr<KLV::Packet> packet) override { bytes += packet->length(); }
+
+    std::uint64_t bytes = 0;
+};
+
+std::uint64_t countEssence(DataIO::DataSource& stream, Dictionary const& dictionary)
+{
+    EssenceCounter counter(stream, dictionary);
+    while (counter.next(MAXIMUM_TO_SKIP)) {
+    }
+    return counter.bytes;
+}
+
+bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name)
+{
+    DataIO::File::FileDataSource file(path, -1);
+    MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    constexpr std::uint64_t SMALLEST_FILL = 20;
+
+    // Every copy of the header metadata is changed in memory first, so that nothing is written unless all fit.
+    std::vector<MXFIO::Partition*> partitions;
+    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
+        auto const metadata = partition->metadata();
+        if (!metadata)
+            continue;
+        Types::UTF16String const value(name);
+        materialPackageOf(metadata.get()).packageName(&value);
+        if (metadata->serializedSize(true, true) + SMALLEST_FILL > partition->partitionPack().headerByteCount())
+            return false;
+        partitions.push_back(partition);
+    }
+
+    DataIO::File::FileDataSink sink(path, true, -1); // With true the file keeps its bytes.
+    for (MXFIO::Partition const* const partition : partitions) {
+        sink.seek(partition->metadataAbsoluteOffset());
+        partition->metadata()->serialize(sink, true, Metadata::PartitionMetadata::ForwardReferencesDepthFirst, true);
+        Utils::writeFillKLV(sink, partition->indexTableAbsoluteOffset() - sink.absoluteOffset(), 4);
+    }
+    if (!sink.flush())
+        throw std::runtime_error("The file cannot be written.");
+    return true;
+}
+
+SharedPtr<DataIO::SliceSource> open(wchar_t const* path)
+{
+    return SharedPtr<DataIO::SliceSource>(new DataIO::File::FileSliceSource(path, 256 * 1024, 256 * 1024));
+}
+
+void wrap(wchar_t const* picture, wchar_t const* sound, wchar_t const* output, Dictionary const& dictionary)
+{
+    using namespace GenericContainer;
+    Templates::Rational<int> const rate(25);
+    OPBuilders::WrappingContext const formatVersion(1, 3);
+    Types::UUID const product(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
+
+    // 1. The builder starts the header metadata.
+    OPBuilders::GenericOPBuilder builder(
+        dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, false, false, formatVersion);
+
+    // 2. The multiplexer makes the essence container and its source package. The last three numbers are TrackIDs: that
+    // of the timecode, that of the first analyzer, and the step to the next.
+    SharedPtr<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer> pictures(
+        new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(open(picture), false, 0xE0));
+    SharedPtr<Wave::WaveEssenceAnalyzer> samples(new Wave::WaveEssenceAnalyzer(open(sound)));
+    pictures->wrappingScheme(1); // Scheme 1 is frame wrapping, and 2 is clip wrapping.
+    samples->wrappingScheme(1);
+    Multiplexer::Mux mux(builder.metadata(), Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
+    mux.addAnalyzer(pictures, false, 0, false);
+    mux.addAnalyzer(samples, false, 0, false);
+    std::unique_ptr<Source> container = mux.commit();
+
+    // 3. The material package plays every track of the source package.
+    SourcePackage const& source = *container->sourcePackage();
+    auto* const material = builder.createMaterialPackage(Utils::TimeCode(25, 10, 0, 0, 0, false, false), rate, 0, 1);
+    std::list<TimelineTrack*> tracks;
+    getAllEssenceTracks(source, tracks);
+    for (Track const* const track : tracks)
+        material->addTrack(0, nullptr)->addClip(source, *track);
+    builder.update();
+
+    // 4. The creator writes the partitions, and leaves the header metadata 4096 bytes to grow.
+    DataIO::File::FileDataSink sink(output, false, 128 * 1024);
+    MXFIO::Creator creator(builder.metadata(), sink, 4096, 0, formatVersion);
+    creator.masterSecondsPerPartition(10);
+    creator.addEssenceContainer(
+        std::move(container), MXFIO::INDEX_NEW_SEGMENTS, MXFIO::INDEX_NEW_SEGMENTS, false, MXFIO::SEGMENT_AUTOMATIC);
+    while (creator.status() != MXFIO::Creator::BEFORE_FOOTER)
+        creator.writeUnit(false);
+
+    // 5. These steps close the file: the durations, the footer, the lengths of clips, and each partition once more.
+    builder.update();
+    creator.writeUnit(true);
+    creator.finishWork(sink);
+    for (auto const& [offset, record] : creator.partitionPacks()) {
+        sink.seek(creator.startOffset() + offset);
+        if (!creator.updatePartition(offset, true))
+            throw std::runtime_error("The header metadata has outgrown its space.");
+    }
+}
+
+std::unique_ptr<Metadata::PartitionMetadata> copyThroughXML(
+    Metadata::PartitionMetadata& metadata, Dictionary const& dictionary)
+{
+    XMLBuilder::OwnedDocument const document = XMLBuilder::partition2XML(&metadata, true, false);
+    if (!document)
+        return nullptr;
+    std::wstring text;
+    XMLUtils::domToString(document.get(), text);
+
+    auto copy = std::make_unique<Metadata::PartitionMetadata>(
+        std::make_unique<Metadata::PartitionDictionary>(dictionary, std::make_unique<Packs::PrimerPack>()));
+    XML2Partition::getPartitionMetadataFromString(text, copy.get());
+    return copy;
+}
+
+std::string tryToPlay(wchar_t const* path, Dictionary const& dictionary, Player& player)
+{
+    try {
+        play(path, dictionary, 0, player);
+        return "played";
+    } catch (Exceptions::IOError const&) {
+        return "cannot be read";
+    } catch (Exceptions::BaseException const& failure) {
+        return "is damaged: " + Utils::wstringToString(failure.message());
+    } catch (std::exception const& failure) {
+        return failure.what(); // This is the host's own exception, or one of the standard library.
+    }
+}
+
+// The tests begin here.
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Pair;
+
+class Guide : public testing::Test {
+protected:
+    Guide() { wrap(picture_.c_str(), Tests::dataFile(L"tone.wav").c_str(), clip_.c_str(), dictionary_); }
+
+    Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
+    Tests::TemporaryFolder const folder_;
+    std::wstring const picture_ = Tests::dataFile(L"mpeg2-open-gop.m2v");
+    std::wstring const clip_ = folder_ / L"clip.mxf";
+    std::uint64_t const pictureBytes_ = Tests::readFile(picture_).size();
+    std::uint64_t const soundBytes_ = 96'000;
+};
+
+TEST_F(Guide, WritesAClosedFileAndReadsItBack)
+{
+    EXPECT_THAT(Tests::outputOf("mediainfo " + Tests::shellWord(clip_)), HasSubstr("Closed / Complete"));
+    Player player;
+    EXPECT_EQ(tryToPlay(clip_.c_str(), dictionary_, player), "played");
+    EXPECT_THAT(player.bytes, ElementsAre(Pair(testing::_, pictureBytes_), Pair(testing::_, soundBytes_)));
+
+    DataIO::File::FileDataSource stream(clip_.c_str(), -1);
+    EXPECT_EQ(countEssence(stream, dictionary_), pictureBytes_ + soundBytes_);
+}
+
+TEST_F(Guide, SeeksWithPrecharge)
+{
+    Player player;
+    play(clip_.c_str(), dictionary_, {20, 25}, player);
+    EXPECT_EQ(player.shown, 2 * 5) << "Five frames of two tracks are left.";
+    EXPECT_GT(player.hidden, 0);
+}
+
+TEST_F(Guide, RenamesAClipInPlaceOrLeavesItAlone)
+{
+    auto const before = Tests::readFile(clip_);
+    EXPECT_FALSE(rename(clip_.c_str(), dictionary_, std::wstring(4096, L'x').c_str()));
+    EXPECT_TRUE(Tests::readFile(clip_) == before);
+
+    EXPECT_TRUE(rename(clip_.c_str(), dictionary_, L"Sunrise"));
+    EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", clip_), "Sunrise\n");
+    EXPECT_EQ(Tests::readFile(clip_).size(), before.size());
+}
+
+TEST_F(Guide, CopiesHeaderMetadataThroughXML)
+{
+    DataIO::File::FileDataSource file(clip_.c_str(), -1);
+    MXFIO::Reader reader(file, dictionary_, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    auto const metadata = reader.headerPartition()->metadata();
+    EXPECT_EQ(copyThroughXML(*metadata, dictionary_)->size(), metadata->size());
+}
+
+TEST_F(Guide, TellsFailuresApart)
+{
+    Player player;
+    EXPECT_EQ(tryToPlay((folder_ / L"missing.mxf").c_str(), dictionary_, player), "cannot be read");
+    EXPECT_THAT(tryToPlay(picture_.c_str(), dictionary_, player), testing::StartsWith("is damaged"));
+}
+
+} // namespace
