@@ -27,6 +27,8 @@ namespace {
 
 /// So many bytes that are no KLV packet are passed over. The standard allows a run-in of up to 64 KiB.
 constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
+/// With a buffer of this size, one read of the file gets all the small packets between two pictures.
+constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
 /// Essence is written in pieces of this size, which cost the system least.
 constexpr std::size_t PIECE_SIZE = 256 * 1024;
 
@@ -135,7 +137,7 @@ bool saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path
 
 void unwrap(std::string const& file, fs::path const& folder)
 {
-    DataIO::File::FileDataSource source(Host::libraryPath(file).c_str(), -1);
+    DataIO::File::FileDataSource source(Host::libraryPath(file).c_str(), SOURCE_BUFFER_SIZE);
     MXFIO::Reader2 reader(source, Host::loadDictionary(), MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
     Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;

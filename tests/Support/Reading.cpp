@@ -14,6 +14,8 @@ namespace {
 
 using namespace Metadata::Structural;
 
+constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
+
 template <typename T>
 T& required(T* pointer, char const* message)
 {
@@ -31,7 +33,7 @@ Delivery deliveryOf(std::uint32_t trackID, MXFIO::ElementReader::EditUnit const&
 } // namespace
 
 OpenFile::OpenFile(std::wstring const& path, ReaderKind kind)
-    : ownSource_(std::make_unique<DataIO::File::FileDataSource>(path.c_str(), -1))
+    : ownSource_(std::make_unique<DataIO::File::FileDataSource>(path.c_str(), SOURCE_BUFFER_SIZE))
 {
     open(*ownSource_, kind, MXFIO::Partition::DEFAULT_FLAGS);
 }

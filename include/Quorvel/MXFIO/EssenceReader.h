@@ -19,6 +19,9 @@ namespace Quorvel::MXFIO {
 ///
 /// Tracks whose essence is not in this file are left out. An element that holds picture and sound together, as DV
 /// does, comes once, through the first of its tracks.
+///
+/// Essence is read fastest through a source that buffers about 32 KiB: that gets the small packets between two pictures
+/// with one call of the system, and large ones pass the buffer by.
 class EssenceReader {
 public:
     QUORVEL_CLASS_ALLOCATION;
