@@ -35,7 +35,7 @@ std::wstring largeFile(TemporaryFolder const& folder)
 double readUnits(EssenceReader& essence, long long count)
 {
     std::clock_t const start = std::clock();
-    std::vector<std::uint8_t> buffer;
+    static std::vector<std::uint8_t> buffer; // A host allocates its buffer once.
     for (EssenceReader::ElementEditUnit unit; count > 0; --count) {
         essence.nextElementEditUnit(MAX_SKIP, unit);
         KLV::Packet* const packet = unit.editUnit.packet.get();
