@@ -48,7 +48,7 @@ bool ContentStorageReader::seek(long long editUnit)
     if (wrapping_ == Wrapping::CLIP)
         return walker_->rewind();
     std::uint64_t offset = 0;
-    // The first edit unit is there before the index that tells so.
+    // Edit unit 0 starts the container, also while no segment covers it.
     if (!seeker_->byteOffsetForEditUnit(editUnit, offset) && editUnit > 0)
         return false;
     return walker_->goTo(offset, editUnit, 0, wrapping_ == Wrapping::CUSTOM);

@@ -5,12 +5,18 @@
 #include <Quorvel/MXFIO/GuessThenBisect.h>
 #include <Quorvel/MXFIO/Partition.h>
 #include <Quorvel/MXFIO/SegmentCoverage.h>
+#include <Quorvel/MXFIO/UntilDamage.h>
 
 #include <utility>
 
 namespace Quorvel::MXFIO {
 
 DelayedPartition::DelayedPartition(Partition const& partition, IndexTableCache& cache) : cache_(cache)
+{
+    untilDamage([&] { load(partition); });
+}
+
+void DelayedPartition::load(Partition const& partition)
 {
     partition.rewind();
     while (std::unique_ptr<KLV::Packet> const packet = partition.nextIndexTableSegmentsKLV()) {
@@ -32,14 +38,14 @@ SharedIndexSegment DelayedPartition::parseIfUseful(KLV::Packet& packet)
     return segment;
 }
 
-// Each segment is parsed once, also when that fails.
+// The result is null for a segment that is damaged or not useful.
 SharedIndexSegment const& DelayedPartition::parsed(KeptSegment& kept)
 {
     if (!kept.bytes.empty()) {
         std::vector<std::uint8_t> const bytes = std::exchange(kept.bytes, {});
         DataIO::BorrowedDataSource source(bytes);
         KLV::Packet packet(kept.header.key, kept.header.berLength, bytes.size(), source, kept.header.keyOffset);
-        kept.segment = parseIfUseful(packet);
+        untilDamage([&] { kept.segment = parseIfUseful(packet); });
     }
     return kept.segment;
 }

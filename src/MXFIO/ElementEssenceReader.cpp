@@ -20,8 +20,9 @@ void ElementEssenceReader::rewind()
         return;
     // Where the index does not reach the start of the range, only counting the content packages finds it exactly.
     // The pictures before an origin are then taken for its precharge.
-    long long const first =
-        std::min(contentPackage(), isPicture() ? contentPackageOf(std::max(startPosition(), 0LL)) : contentPackage());
+    long long first = contentPackage();
+    if (isPicture())
+        first = std::min(first, contentPackageOf(startPosition()));
     takePlaceOfWalker(first);
     startWith(first);
 }

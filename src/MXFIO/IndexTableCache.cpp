@@ -2,28 +2,11 @@
 
 #include <Quorvel/MXFIO/Partition.h>
 #include <Quorvel/MXFIO/SegmentCoverage.h>
+#include <Quorvel/MXFIO/UntilDamage.h>
 
 namespace Quorvel::MXFIO {
 
 namespace {
-
-/// A file can be read without some of its index, but a failure of the machine must not pass for a missing index.
-template <typename Action>
-void untilDamage(Action action)
-{
-    try {
-        action();
-    } catch (Exceptions::InvalidFormat const&) {
-        throw;
-    } catch (Exceptions::IOError const&) {
-        throw;
-    } catch (Exceptions::OSError const&) {
-        throw;
-    } catch (Exceptions::BadAlloc const&) {
-        throw;
-    } catch (Exceptions::BaseException const&) {
-    }
-}
 
 SharedIndexSegment nextUsefulSegment(Partition const& partition)
 {

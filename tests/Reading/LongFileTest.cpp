@@ -105,6 +105,21 @@ TEST(LongGOP, DeliversTheFirstPictureOfAStreamThatBeginsWithBPictures)
     EXPECT_THAT(each(pictures, &Delivery::position), ElementsAre(2, 0, 1));
 }
 
+TEST(DamagedIndex, CostsNoEssence)
+{
+    Bytes bytes = pipedFile();
+    std::uint8_t const* const key = IndexTables::INDEXTABLESEGMENT_KEY.rawBuffer();
+    auto const segment = std::search(bytes.begin() + bytes.size() / 2, bytes.end(), key, key + 16);
+    segment[KL + 3] = 15; // The InstanceID is too short.
+    for (ReaderKind const kind : {ReaderKind::READER, ReaderKind::READER2}) {
+        OpenFile const file(bytes, kind);
+        auto const essence = file.essence();
+        EXPECT_TRUE(joinedBytes(tracksOf(*essence).at(0)) == storedRange(0, PICTURES));
+        EXPECT_FALSE(essence->seek(25)) << "That segment has the entry of this picture.";
+        EXPECT_TRUE(essence->seek(55));
+    }
+}
+
 TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
 {
     for (int const percent : {5, 62}) {

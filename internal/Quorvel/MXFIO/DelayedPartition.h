@@ -30,6 +30,7 @@ private:
         SharedIndexSegment segment;
     };
 
+    void load(Partition const& partition);
     SharedIndexSegment parseIfUseful(KLV::Packet& packet);
     SharedIndexSegment const& parsed(KeptSegment& kept);
 
