@@ -139,6 +139,9 @@ std::optional<KLV::PacketHeader> Partition::nextIndexHeader(Flags flags) const
 // There is no key when the data end at the start of the body, as they do behind the index of most footers.
 std::optional<KLV::Key> Partition::peekIndexKey() const
 {
+    // The source may stand right behind a key that was peeked for something else, where the data end.
+    if (reader_.source().absoluteOffset() < indexTableAbsoluteOffset())
+        QUORVEL_THROW(NotEnoughData, "Not enough data");
     bool const isAtBody = reader_.source().absoluteOffset() >= bodyOffset_;
     try {
         std::uint64_t skipped = 0;

@@ -43,6 +43,17 @@ TEST(OwnFile, IsSoughtToThePackageThatHoldsASample)
     }
 }
 
+TEST(CutFile, GivesItsEssenceWhereverItsFooterIsCut)
+{
+    Bytes const whole = readFile(dataFile(L"small-partitions.mxf"));
+    std::string const essence = joinedBytes(readAll(*OpenFile(whole).essence()));
+    auto const footer = whole.begin() + ReaderOf<>(whole).footerPartition()->partitionAbsoluteOffset();
+    for (int kept = 0; kept < 200; ++kept) {
+        for (ReaderKind const kind : {ReaderKind::READER, ReaderKind::READER2})
+            ASSERT_EQ(joinedBytes(readAll(*OpenFile(Bytes(whole.begin(), footer + kept), kind).essence())), essence);
+    }
+}
+
 /// Reads and seeks. Any of the library's exceptions may end that, but no other, and no crash.
 void survive(Bytes const& bytes, ReaderKind kind)
 {
