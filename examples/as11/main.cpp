@@ -2,7 +2,6 @@
 
 #include "../Host.h"
 #include "Frameworks.h"
-#include "MD5.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -14,8 +13,11 @@
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Utils/Time.h>
 
+#include <cstdio>
 #include <filesystem>
 #include <iostream>
+#include <span>
+#include <stdexcept>
 #include <vector>
 
 using namespace Quorvel;
@@ -30,20 +32,31 @@ namespace {
 
 constexpr int READ_SIZE = 256 * 1024;
 constexpr int SINK_BUFFER_SIZE = 128 * 1024;
+constexpr int MD5_DIGITS = 32;
+
+struct Input {
+    fs::path name;
+    SharedPtr<DataIO::SliceSource> stream;
+};
 
 struct Job {
     fs::path output;
-    fs::path picture;
-    std::vector<fs::path> sounds;
+    fs::path sideCar;
+    std::vector<Input> inputs; // The pictures come first.
 
-    fs::path sideCar() const { return fs::path(output).replace_extension(".xml"); }
-    bool isHD() const { return picture.extension() == ".h264"; }
+    Input const& picture() const { return inputs.front(); }
+    std::span<Input const> sounds() const { return std::span(inputs).subspan(1); }
+    bool isHD() const { return picture().name.extension() == ".h264"; }
 };
 
-SharedPtr<DataIO::SliceSource> open(fs::path const& input)
+Input open(fs::path const& name, Job const& job)
 {
-    return SharedPtr<DataIO::SliceSource>(
-        new DataIO::File::FileSliceSource(Host::libraryPath(input).c_str(), READ_SIZE, READ_SIZE));
+    std::error_code missing;
+    if (fs::equivalent(name, job.output, missing) || fs::equivalent(name, job.sideCar, missing))
+        throw std::runtime_error("An output must not be one of the inputs.");
+    auto const path = Host::libraryPath(name);
+    return {
+        name, SharedPtr<DataIO::SliceSource>(new DataIO::File::FileSliceSource(path.c_str(), READ_SIZE, READ_SIZE))};
 }
 
 Sink create(fs::path const& output)
@@ -55,20 +68,20 @@ Sink create(fs::path const& output)
 /// Each WAVE file becomes a track.
 std::unique_ptr<AS11Creator> hdCreator(Job const& job, Sink const& sink, Dictionary const& dictionary)
 {
-    auto creator = std::make_unique<AS11CreatorHD_UKDPPShim>(open(job.picture), sink, dictionary);
-    for (unsigned int order = 1; fs::path const& sound : job.sounds)
-        withFile(sound, [&] { creator->addAudioTrack(open(sound), order++); });
+    auto creator = std::make_unique<AS11CreatorHD_UKDPPShim>(job.picture().stream, sink, dictionary);
+    for (unsigned int order = 1; Input const& sound : job.sounds())
+        withFile(sound.name, [&] { creator->addAudioTrack(sound.stream, order++); });
     return creator;
 }
 
 /// The WAVE files become the channels of one track.
 std::unique_ptr<AS11Creator> sdCreator(Job const& job, Sink const& sink, Dictionary const& dictionary)
 {
-    auto creator = std::make_unique<AS11CreatorSD_UKDPPShim>(open(job.picture), sink, dictionary);
+    auto creator = std::make_unique<AS11CreatorSD_UKDPPShim>(job.picture().stream, sink, dictionary);
     std::string names; // The files are read together, so a failure names all of them.
-    for (fs::path const& sound : job.sounds) {
-        withFile(sound, [&] { creator->addWavTrackToAESTrack(open(sound)); });
-        names += (names.empty() ? "" : ", ") + sound.string();
+    for (Input const& sound : job.sounds()) {
+        withFile(sound.name, [&] { creator->addWavTrackToAESTrack(sound.stream); });
+        names += (names.empty() ? "" : ", ") + sound.name.string();
     }
     withFile(names, [&] { creator->generateS331Track(); });
     return creator;
@@ -78,8 +91,8 @@ std::unique_ptr<AS11Creator> sdCreator(Job const& job, Sink const& sink, Diction
 long long writeProgramme(Job const& job, Dictionary const& dictionary)
 {
     Sink const sink = create(job.output);
-    auto const creator = withFile(
-        job.picture, [&] { return job.isHD() ? hdCreator(job, sink, dictionary) : sdCreator(job, sink, dictionary); });
+    auto const creator = withFile(job.picture().name,
+        [&] { return job.isHD() ? hdCreator(job, sink, dictionary) : sdCreator(job, sink, dictionary); });
     describeProgramme(*creator, job.isHD());
 
     GenericContainer::Source& essence = *creator->createCreator()->creatorSources().front();
@@ -97,36 +110,47 @@ long long writeProgramme(Job const& job, Dictionary const& dictionary)
     return frames;
 }
 
+/// Asks the program md5sum, since the library computes no checksums. The file becomes the standard input, so that its
+/// name never reaches the shell.
+std::wstring md5Of(fs::path const& file)
+{
+    std::FILE* const md5sum = std::freopen(file.c_str(), "rb", stdin) ? popen("md5sum 2>/dev/null", "r") : nullptr;
+    if (!md5sum)
+        throw std::system_error(errno, std::generic_category());
+    char digits[MD5_DIGITS];
+    bool const isWhole = std::fread(digits, sizeof digits, 1, md5sum) == 1;
+    if (pclose(md5sum) != 0 || !isWhole)
+        throw std::runtime_error("The program md5sum has given no checksum.");
+    return {std::begin(digits), std::end(digits)};
+}
+
 void writeSideCar(Job const& job, Dictionary const& dictionary)
 {
     SharedPtr<DataIO::RandomAccessDataSource> const file(
         new DataIO::File::FileDataSource(Host::libraryPath(job.output).c_str(), -1));
-    std::wstring const checksum = md5Of(*file);
-    std::wstring const mediaPath = Utils::stringToWstring(job.output);
-    SideCarGenerator(file, create(job.sideCar()), dictionary, checksum, mediaPath, SEARCH_HEADER_PARTITION).doAction();
+    std::wstring const checksum = md5Of(job.output);
+    std::wstring const mediaName = Utils::stringToWstring(job.output.filename());
+    SideCarGenerator(file, create(job.sideCar), dictionary, checksum, mediaName, SEARCH_HEADER_PARTITION).doAction();
 }
 
-/// Makes sure that an input exists and will survive, before anything is written.
-void checkInput(Job const& job, fs::path const& input)
-{
-    std::error_code missing;
-    if (fs::equivalent(input, job.output, missing) || fs::equivalent(input, job.sideCar(), missing))
-        throw Host::Failure{input, "An output must not be one of the inputs."};
-    withFile(input, [&] { open(input); });
-}
-
-void run(Job const& job)
+void run(fs::path const& output, std::span<fs::path const> inputs)
 {
     Dictionary const dictionary = withFile(Utils::wstringToString(DICTIONARY), Host::loadDictionary);
-    checkInput(job, job.picture);
-    for (fs::path const& sound : job.sounds)
-        checkInput(job, sound);
+    Job job{output, fs::path(output).replace_extension(".xml"), {}};
+    for (fs::path const& name : inputs)
+        job.inputs.push_back(withFile(name, [&] { return open(name, job); }));
     // An old side-car must not vouch for a file that fails.
-    withFile(job.sideCar(), [&] { return fs::is_regular_file(job.sideCar()) && fs::remove(job.sideCar()); });
+    withFile(job.sideCar, [&] { return fs::is_regular_file(job.sideCar) && fs::remove(job.sideCar); });
 
-    long long const frames = withFile(job.output, [&] { return writeProgramme(job, dictionary); });
-    withFile(job.sideCar(), [&] { writeSideCar(job, dictionary); });
-    std::cout << job.output.string() << ": " << frames << " frames, side-car " << job.sideCar().string() << '\n';
+    long long const frames = withFile(output, [&] { return writeProgramme(job, dictionary); });
+    withFile(job.sideCar, [&] { writeSideCar(job, dictionary); });
+    std::cout << output.string() << ": " << frames << " frames, side-car " << job.sideCar.string() << std::endl;
+
+    // The shortest input ends the file, and an analyzer stops quietly at damage. A rest that the analyzer has already
+    // read ahead goes unnoticed here.
+    for (Input const& input : job.inputs)
+        if (!input.stream->endOfStream())
+            std::cerr << input.name.string() << ": Warning: the input was not used to its end.\n";
 }
 
 } // namespace
@@ -141,7 +165,7 @@ int main(int argc, char* argv[])
         return 1;
     }
     try {
-        run({arguments[1], arguments[2], {arguments.begin() + 3, arguments.end()}});
+        run(arguments[1], std::span(arguments).subspan(2));
         return 0;
     } catch (Host::Failure const& failure) {
         std::cerr << failure.file << ": " << failure.reason << '\n';
