@@ -54,7 +54,11 @@ TEST_F(Delivery, AnHDFileShowsEveryValueAndKeepsItsEssence)
     creator.addMetadataSegmentToTrack(1, 2, partFramework(1, 1), creator.createMetadataSegmentTrack());
     writeAll(creator);
 
-    // mediainfo shows no CompletionDate, and gives the AudioDescriptionType the words of the loudness standards.
+    // The report of mediainfo has no CompletionDate, and gives the AudioDescriptionType the words of the loudness
+    // standards. Its trace has the values of both.
+    std::string const beginning = file->bytes.substr(0, 32 * 1024); // A trace of the pictures would be slow.
+    EXPECT_THAT(mediaInfoTraceOf(beginning, "Completion Date"), HasSubstr("(0x7DD050901020304)"));
+    EXPECT_THAT(mediaInfoTraceOf(beginning, "Audio Description Type"), HasSubstr("AD Mix"));
     std::string const info = mediaInfoOf(file->bytes);
     for (char const* const line : {"Format settings: Closed / Complete", "Format version: 1.2", "Duration: 160 ms",
              "Commercial name: AVC-Intra 100", "Time code of first frame: 09:58:00:00", "Format: AS-11 Core",
@@ -172,6 +176,23 @@ TEST_F(Delivery, AnSDFileKeepsItsPicturesSoundAndCaptions)
     EXPECT_EQ(file->bytes.substr(24, 4), std::string({0, 0, 2, 0})) << "This is the KAGSize of the header.";
 }
 
+TEST_F(Delivery, VBIAndANCTracksKeepTheirLabelsAndTheirData)
+{
+    // The elements of both have the same syntax. Without a bound they make the content packages vary in size.
+    std::string const lines = ancillaryData(4);
+    std::string const packets = ancillaryData(5).substr(ancillaryData(1).size());
+    AS11Creator_SD creator(inPieces(d10()), file, standardDictionary());
+    creator.addVBIDataTrack(inPieces(lines), 0);
+    creator.addANCDataTrack(inPieces(packets), 0);
+    writeAll(creator);
+
+    EXPECT_THAT(essenceContainersOf(headerIn(file->bytes)),
+        ElementsAre("01.0d.01.03.01.02.01.01.01", "09.0d.01.03.01.02.0d.00.00", "09.0d.01.03.01.02.0e.00.00"));
+    EXPECT_EQ(dataStreamOf(file->bytes, 0), lines);
+    EXPECT_EQ(dataStreamOf(file->bytes, 1), packets);
+    EXPECT_EQ(partitionsOf(file->bytes).back(), "footer closed complete 1.2 with index");
+}
+
 TEST(D10Delivery, LabelsAndSideCarNameTheFormat)
 {
     struct Row {
@@ -249,13 +270,18 @@ TEST(AS11Example, WritesAClosedFileAndItsSideCar)
     std::string const command = example(L"as11") + " -o " + output;
     for (std::string const& picture : {save(L"hd.h264", avcIntra()), save(L"sd.m2v", d10())}) {
         SCOPED_TRACE(picture);
-        outputOf(command + picture + sound);
+        Outcome const outcome = run(command + picture + sound);
+        EXPECT_EQ(outcome.status, 0);
+        EXPECT_EQ(outcome.errors, "");
         EXPECT_THAT(outputOf("mediainfo " + output),
             testing::AllOf(HasSubstr("Closed / Complete"), HasSubstr("09:58:00:00 + 00:00:00:04")));
         EXPECT_THAT(outputOf("xmllint --xpath 'string(//*[local-name()=\"MediaChecksumValue\"])' " +
                              shellWord(folder / L"out.xml")),
             testing::StartsWith(outputOf("md5sum <" + output).substr(0, 32)));
     }
+
+    std::string const damaged = d10() + std::string(d10().size(), 'x') + d10();
+    EXPECT_THAT(run(command + save(L"damaged.m2v", damaged) + sound).errors, HasSubstr("damaged.m2v: Warning"));
 
     EXPECT_EQ(run(command).status, 1);
     Outcome const badSound = run(command + save(L"hd.h264", avcIntra()) + save(L"bad.wav", "This is no WAVE file."));

@@ -319,10 +319,23 @@ std::string mediaInfoOf(std::string const& file)
     return std::regex_replace(report, std::regex(" +: "), ": ");
 }
 
+std::string mediaInfoTraceOf(std::string const& file, std::string const& text)
+{
+    TemporaryFolder const folder;
+    return outputOf("mediainfo --Details=1 " + shellWord(save(folder, file)) + " | grep -F '" + text + "'");
+}
+
 std::string probed(std::string const& arguments, std::string const& file)
 {
     TemporaryFolder const folder;
     return ffprobe(arguments, save(folder, file));
+}
+
+std::string dataStreamOf(std::string const& file, int index)
+{
+    TemporaryFolder const folder;
+    return outputOf("ffmpeg -v error -i " + shellWord(save(folder, file)) + " -map 0:d:" + std::to_string(index) +
+                    " -c copy -f data -");
 }
 
 std::string decodedSum(std::string const& bytes, std::string const& options)

@@ -73,8 +73,12 @@ std::string sideCarOf(std::string const& file, std::wstring const& mediaPath = L
 
 /// Returns what mediainfo says, as lines of the form "Name: value".
 std::string mediaInfoOf(std::string const& file);
+/// Returns the lines of mediainfo's trace that have this text.
+std::string mediaInfoTraceOf(std::string const& file, std::string const& text);
 /// Returns what ffprobe lists with these arguments.
 std::string probed(std::string const& arguments, std::string const& file);
+/// Returns the bytes that ffmpeg finds in the data stream with that index.
+std::string dataStreamOf(std::string const& file, int index);
 /// Returns the MD5 sum of what ffmpeg decodes from the bytes with these output options.
 std::string decodedSum(std::string const& bytes, std::string const& options);
 

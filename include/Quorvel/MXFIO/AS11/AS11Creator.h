@@ -58,7 +58,8 @@ struct timeCodeParams_s {
 ///
 /// 1. Add the sound and data tracks, and set the options of the structure.
 /// 2. Make the static tracks "AS_11_Core" and, for the UK DPP, "UKDPP", and a segmentation track with its parts.
-/// 3. Call `writeUnit` until it returns FINISHED.
+/// 3. Call `writeUnit` until it returns FINISHED. The file ends with the first of its tracks that ends, be that one of
+///    data, and an analyzer may end at damage without an exception. A host therefore checks the duration.
 ///
 /// **Step 1 ends when the structural metadata is built**, which `setTitle`, `addScheme`, the descriptive tracks,
 /// `createCreator` and `writeUnit` do on demand. A call in the wrong order throws OperationNotAllowed, and a null
