@@ -208,7 +208,7 @@ TEST(VC3Analyzer, AnswersForItsWrappingAndItsLastHeader)
     EXPECT_EQ(text(analysis.units.at(0).duration), "1/50");
     EXPECT_EQ(endOf(*analysis.descriptor().essenceContainer()), "0a.0d.01.03.01.02.11.02.00");
     EXPECT_EQ(analyzer.essenceElementType(), 0x0D);
-    EXPECT_EQ(analyzer.compressionID(), 1242);
+    EXPECT_EQ(analyzer.compressionID(), VC3COMPRESSIONIDVALUE_1242);
     EXPECT_EQ(analyzer.boundedEditUnitSize(), 2 * 303'104);
     analyzer.wrappingScheme(3);
     EXPECT_EQ(failureOf([&] { analyzer.essenceElementType(); }),

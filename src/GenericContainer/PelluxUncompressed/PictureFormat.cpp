@@ -1,7 +1,7 @@
 #include "PictureFormat.h"
 
 #include <Quorvel/GenericContainer/PelluxPacked/Labels.h>
-#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+#include <Quorvel/GenericContainer/VC3/Compression.h>
 #include <Quorvel/GenericContainer/VC3/VC3Header.h>
 #include <Quorvel/Templates/Enforcement.h>
 

@@ -1,6 +1,6 @@
 #include "StreamValidator.h"
 
-#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+#include <Quorvel/GenericContainer/VC3/Compression.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <string>

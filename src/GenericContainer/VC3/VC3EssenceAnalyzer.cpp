@@ -7,7 +7,7 @@
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/Rates.h>
-#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+#include <Quorvel/GenericContainer/VC3/Compression.h>
 #include <Quorvel/KLV/Constant.h>
 
 #include <limits>

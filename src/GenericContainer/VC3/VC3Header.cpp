@@ -24,6 +24,8 @@ unsigned int readTimeCodeDigit(DataIO::MemoryBitReader& bits)
 
 } // namespace
 
+// The bits that are skipped without a name are reserved, or matter only to a decoder.
+
 void VC3CodingControlA::load(DataIO::MemoryBitReader& bits)
 {
     bits.skipBits(3);

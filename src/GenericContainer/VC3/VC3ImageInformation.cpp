@@ -1,6 +1,6 @@
 #include <Quorvel/GenericContainer/VC3/VC3ImageInformation.h>
 
-#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+#include <Quorvel/GenericContainer/VC3/Compression.h>
 #include <Quorvel/GenericContainer/VC3/VC3Header.h>
 
 #include <algorithm>

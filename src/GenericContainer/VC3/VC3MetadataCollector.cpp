@@ -1,7 +1,7 @@
 #include "VC3MetadataCollector.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
-#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+#include <Quorvel/GenericContainer/VC3/Compression.h>
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
 

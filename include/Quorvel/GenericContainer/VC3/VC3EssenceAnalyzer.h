@@ -2,6 +2,7 @@
 
 #include <Quorvel/DataIO/SliceSource.h>
 #include <Quorvel/GenericContainer/AnalyzerFacade.h>
+#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
 
 namespace Quorvel::GenericContainer::VC3 {
 

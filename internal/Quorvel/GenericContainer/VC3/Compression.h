@@ -1,33 +1,10 @@
 #pragma once
 
+#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+
 #include <cstdint>
 
 namespace Quorvel::GenericContainer::VC3 {
-
-enum VC3CompressionIDValue : std::uint32_t {
-    VC3COMPRESSIONIDVALUE_1235 = 1235,
-    VC3COMPRESSIONIDVALUE_1237 = 1237,
-    VC3COMPRESSIONIDVALUE_1238 = 1238,
-    VC3COMPRESSIONIDVALUE_1241 = 1241,
-    VC3COMPRESSIONIDVALUE_1242 = 1242,
-    VC3COMPRESSIONIDVALUE_1243 = 1243,
-    VC3COMPRESSIONIDVALUE_1244 = 1244,
-    VC3COMPRESSIONIDVALUE_1250 = 1250,
-    VC3COMPRESSIONIDVALUE_1251 = 1251,
-    VC3COMPRESSIONIDVALUE_1252 = 1252,
-    VC3COMPRESSIONIDVALUE_1253 = 1253,
-    VC3COMPRESSIONIDVALUE_1256 = 1256,
-    VC3COMPRESSIONIDVALUE_1258 = 1258,
-    VC3COMPRESSIONIDVALUE_1259 = 1259,
-    VC3COMPRESSIONIDVALUE_1260 = 1260,
-    VC3COMPRESSIONIDVALUE_1270 = 1270,
-    VC3COMPRESSIONIDVALUE_1271 = 1271,
-    VC3COMPRESSIONIDVALUE_1272 = 1272,
-    VC3COMPRESSIONIDVALUE_1273 = 1273,
-    VC3COMPRESSIONIDVALUE_1274 = 1274,
-    VC3COMPRESSIONIDVALUE_1300 = 1300,
-    VC3COMPRESSIONIDVALUE_1301 = 1301,
-};
 
 /// What a compression ID fixes (SMPTE ST 2019-1, tables C.1 and C.2).
 struct Compression {
@@ -70,7 +47,5 @@ struct Compression {
 Compression const* findCompression(std::uint32_t compressionID);
 /// Throws InvalidFormat for an ID that is not supported.
 Compression const& compressionOf(std::uint32_t compressionID);
-
-bool isScanTypeInterlaced(unsigned int compressionID);
 
 } // namespace Quorvel::GenericContainer::VC3

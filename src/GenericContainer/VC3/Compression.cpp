@@ -1,4 +1,4 @@
-#include <Quorvel/GenericContainer/VC3/CompressionIDs.h>
+#include <Quorvel/GenericContainer/VC3/Compression.h>
 
 #include <Quorvel/Templates/Enforcement.h>
 
