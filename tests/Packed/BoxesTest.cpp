@@ -6,6 +6,7 @@
 #include <Support/Essence.h>
 #include <Support/Failure.h>
 #include <Support/PackedFrames.h>
+#include <Support/Riff.h>
 #include <Support/Slices.h>
 
 #include <gmock/gmock.h>
@@ -65,7 +66,9 @@ TEST(PackedAnalyzer, HandsOutEachFrameWholeAndDescribesNothing)
 TEST(PackedAnalyzer, RefusesDamagedFrames)
 {
     std::string const sinf = planeBoxes({" y10"}).substr(0, 21);
-    auto const withHugeSizeAt = [](std::size_t offset) { return std::string(FRAME).replace(offset + 3, 1, "\x7F"); };
+    auto const withSizeAt = [](std::size_t offset, int size) {
+        return std::string(FRAME).replace(offset, 4, le32(size));
+    };
     struct Row {
         char const* label;
         std::string stream;
@@ -84,8 +87,10 @@ TEST(PackedAnalyzer, RefusesDamagedFrames)
         {"more planes", FRAME + packedFrame({{" y10"}, {"cb f", 1, 2}}),
             L"Frame at offset 44 is different than previous frames, expected:  y10 64x32 , got:  y10 64x32  cbf 1x2."},
         {"a stray byte", FRAME + "x" + FRAME, L"is damaged at offset 44, and more frames follow."},
-        {"a huge frame", FRAME + withHugeSizeAt(0) + FRAME, L"offset 44 has a damaged size, and more frames follow."},
-        {"huge data", FRAME + withHugeSizeAt(29) + FRAME, L"offset 44 has a damaged size, and more frames follow."},
+        {"a frame that reaches into the next", FRAME + withSizeAt(0, 45) + FRAME + FRAME,
+            L"offset 44 has a damaged size, and more frames follow."},
+        {"huge data", FRAME + withSizeAt(29, 1 << 30) + FRAME,
+            L"offset 44 has a damaged size, and more frames follow."},
     };
     for (Row const& row : rows) {
         EXPECT_THAT(failureOf([&] { analyse(row.stream); }),

@@ -23,6 +23,12 @@ std::string listOf(std::vector<PlaneInfo> const& planes)
     return list.str();
 }
 
+[[noreturn]] void refuseDamagedSize(std::uint64_t frameStart)
+{
+    QUORVEL_THROW(InvalidFormat,
+        L"The frame at offset " + std::to_wstring(frameStart) + L" has a damaged size, and more frames follow.");
+}
+
 } // namespace
 
 PackAnalyzer_impl::PackAnalyzer_impl(
@@ -88,6 +94,8 @@ void PackAnalyzer_impl::readBody(DataIO::Chain& body)
 void PackAnalyzer_impl::readChildBox(DataIO::Chain& body)
 {
     BoxHeader box = readBoxHeader(reader(), body);
+    if (box.type == PACK)
+        refuseDamagedSize(frameStart_); // Carried as an unknown box, the next frame would merge with this one.
     bool const isInsideICMP = box.type == ICMP;
     if (box.type != SINF && !isInsideICMP)
         return readOtherBox(box, body);
@@ -119,8 +127,7 @@ void PackAnalyzer_impl::enforceLastFrame(DataIO::Chain& body)
         auto child = reader().readAligned(BOX_HEADER_SIZE);
         std::uint32_t const type = BoxHeader(child->data()).type;
         if (type == ICMP || type == SINF || type == ADHR)
-            QUORVEL_THROW(InvalidFormat, L"The frame at offset " + std::to_wstring(frameStart_) +
-                                             L" has a damaged size, and more frames follow.");
+            refuseDamagedSize(frameStart_);
         reader().unget(std::move(child));
     }
 }
