@@ -14,17 +14,20 @@ constexpr std::uint64_t PIECE_SIZE = 65'536; // asked of the source at a time
 constexpr std::uint64_t WORD_SIZE = 4;
 constexpr std::uint64_t BLOCK_SIZE = 128; // positions that are compared at a time
 
-/// Returns the first of the whole blocks of `positions` in which the word begins, or the position behind the last of
-/// them. The inner loop has no branch, so that it becomes vector code.
+/// Returns the start of the first block in which the word begins, or `positions` when there is none. The last block
+/// overlaps the one before it, and fewer positions than a block are not compared: the result is then 0. The inner loop
+/// has no branch, so that it becomes vector code.
 [[gnu::always_inline]] inline std::uint64_t compareBlocks(
     std::uint8_t const* bytes, std::uint64_t positions, std::uint32_t syncWord, std::uint32_t syncMask)
 {
+    if (positions < BLOCK_SIZE)
+        return 0;
     std::uint8_t word[WORD_SIZE], mask[WORD_SIZE];
     ByteCoders::storeLittleEndian(syncWord, word);
     ByteCoders::storeLittleEndian(syncMask, mask);
 
-    std::uint64_t block = 0;
-    for (; block + BLOCK_SIZE <= positions; block += BLOCK_SIZE) {
+    for (std::uint64_t next = 0; next < positions; next += BLOCK_SIZE) {
+        std::uint64_t const block = std::min(next, positions - BLOCK_SIZE);
         std::uint8_t const* const at = bytes + block;
         std::uint8_t leastDifference = 0xFF;
         for (std::size_t i = 0; i < BLOCK_SIZE; ++i) {
@@ -33,9 +36,9 @@ constexpr std::uint64_t BLOCK_SIZE = 128; // positions that are compared at a ti
             leastDifference = std::min(leastDifference, difference);
         }
         if (leastDifference == 0)
-            break;
+            return block;
     }
-    return block;
+    return positions;
 }
 
 #ifdef __x86_64__
@@ -104,7 +107,8 @@ SyncWordFinder::Bytes SyncWordFinder::nextPiece()
     return {joint_.data(), size};
 }
 
-/// The first position of the word or, when it is not there, the first at which it may still begin in what follows.
+/// Returns the first position of the word or, when it is not there, the first at which it may still begin in what
+/// follows. That is mostly the end of the bytes, so that a slice is passed over without being cut.
 std::uint64_t SyncWordFinder::search(Bytes bytes) const
 {
     if (bytes.size() < WORD_SIZE)
@@ -113,7 +117,14 @@ std::uint64_t SyncWordFinder::search(Bytes bytes) const
     for (std::uint64_t position = findBlock(bytes.data(), end, syncWord_, mask_); position < end; ++position)
         if ((ByteCoders::loadLittleEndian<std::uint32_t>(&bytes[position]) & mask_) == syncWord_)
             return position;
-    return end;
+
+    auto const lastWord = ByteCoders::loadLittleEndian<std::uint32_t>(&bytes[end - 1]);
+    for (std::uint64_t missing = 1; missing < WORD_SIZE; ++missing) {
+        std::uint32_t const present = ~std::uint32_t{0} >> 8 * missing;
+        if ((lastWord >> 8 * missing & mask_) == (syncWord_ & present))
+            return end - 1 + missing;
+    }
+    return bytes.size();
 }
 
 } // namespace Quorvel::DataIO

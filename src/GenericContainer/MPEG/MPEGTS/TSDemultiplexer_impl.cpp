@@ -6,9 +6,10 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
 
-#include <cstring>
+#include <algorithm>
 #include <mutex>
 #include <set>
+#include <span>
 #include <utility>
 
 namespace Quorvel::GenericContainer::MPEG::MPEGTS {
@@ -25,6 +26,29 @@ constexpr std::uint8_t HAS_PAYLOAD = 0b01;
 constexpr std::uint32_t BODY_SIZE = PACKET_SIZE - sizeof(TS_Header);
 constexpr std::uint32_t LENGTH_BYTE_SIZE = 1;
 constexpr std::uint64_t MAX_QUEUED_SIZE = 20 * 1024 * 1024;
+constexpr char const* NOT_ENOUGH_DATA = "Not enough data to read from the source";
+
+bool hasPayload(TS_Header const& header) { return (header.adaptation_field_control() & HAS_PAYLOAD) != 0; }
+
+void requireBytes(DataIO::Chain const& chain, std::uint64_t size)
+{
+    if (chain.size() < size)
+        QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
+}
+
+/// Moves the first bytes of the chain into `out`. This makes no slice, unlike the reads of a slice reader.
+void takeBytes(DataIO::Chain& chain, std::span<std::uint8_t> out)
+{
+    requireBytes(chain, out.size());
+    while (!out.empty()) {
+        auto slice = chain.pop_front();
+        std::size_t const count = std::min<std::size_t>(slice->size(), out.size());
+        std::copy_n(slice->data(), count, out.data());
+        out = out.subspan(count);
+        slice->removePrefix(count);
+        chain.push_front(std::move(slice));
+    }
+}
 
 std::uint32_t sizeWithLengthByte(DataIO::Slice const* adaptationField)
 {
@@ -77,30 +101,33 @@ std::optional<std::uint64_t> TSDemultiplexer_impl::readPacket(unsigned int item)
 
 TSDemultiplexer_impl::Packet TSDemultiplexer_impl::loadPacket()
 {
-    Packet packet{};
-    std::memcpy(&packet.header, reader().readAligned(sizeof(TS_Header))->data(), sizeof(TS_Header));
-    packet.position = reader().absoluteOffset();
-    bool const hasPayload = packet.header.adaptation_field_control() & HAS_PAYLOAD;
+    Packet packet;
+    packet.position = reader().absoluteOffset() + sizeof(TS_Header);
+    // The payload is what is left of the whole packet, so that most packets take only one slice.
+    reader().read(PACKET_SIZE, packet.payload);
+    takeBytes(packet.payload, packet.header.bytes);
     if (packet.header.adaptation_field_control() & HAS_ADAPTATION_FIELD)
-        packet.adaptationField = loadAdaptationField(hasPayload);
-    std::uint32_t const rest = BODY_SIZE - sizeWithLengthByte(packet.adaptationField.get());
-    if (hasPayload)
-        reader().read(rest, packet.payload);
-    else
-        reader().skip(rest);
+        loadAdaptationField(packet);
+    if (!hasPayload(packet.header))
+        packet.payload.clear();
     return packet;
 }
 
-/// Returns the bytes behind adaptation_field_length. Without payload they fill the packet, whatever that length says.
-std::unique_ptr<DataIO::Slice> TSDemultiplexer_impl::loadAdaptationField(bool hasPayload)
+/// Takes the field out of the payload. In a packet that has no payload it fills the rest, whatever its length says.
+void TSDemultiplexer_impl::loadAdaptationField(Packet& packet)
 {
     constexpr std::uint32_t WHOLE_PACKET = BODY_SIZE - LENGTH_BYTE_SIZE;
-    std::uint32_t const adaptation_field_length = *reader().readAligned(LENGTH_BYTE_SIZE)->data();
-    if (hasPayload && adaptation_field_length >= WHOLE_PACKET)
+    std::uint8_t adaptation_field_length = 0;
+    takeBytes(packet.payload, {&adaptation_field_length, LENGTH_BYTE_SIZE});
+    if (hasPayload(packet.header) && adaptation_field_length >= WHOLE_PACKET)
         QUORVEL_THROW(InvalidFormat, L"Invalid Adaptation Length value (" + std::to_wstring(adaptation_field_length) +
                                          L") in the TS packet at position: 0x" +
-                                         Utils::hexadecimal(reader().absoluteOffset()));
-    return reader().readAligned(hasPayload ? adaptation_field_length : WHOLE_PACKET);
+                                         Utils::hexadecimal(packet.position + LENGTH_BYTE_SIZE));
+    std::uint32_t const size = hasPayload(packet.header) ? adaptation_field_length : WHOLE_PACKET;
+    requireBytes(packet.payload, size);
+    DataIO::Chain field;
+    packet.payload.chopBegin(size, field);
+    packet.adaptationField = field.makeSlice(0, size);
 }
 
 void TSDemultiplexer_impl::deliver(Packet& packet, ItemOutput& output)
@@ -154,7 +181,7 @@ PSISection TSDemultiplexer_impl::readSection(std::uint16_t pid)
     PSISection& section = tableSearch_->sections[pid];
     while (!section.isComplete()) {
         if (!readPacketOrEnd(pid))
-            QUORVEL_THROW(NotEnoughData, "Not enough data to read from the source");
+            QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
     }
     cache_.erase(pid);
     return section;

@@ -25,9 +25,9 @@ public:
 
 private:
     struct Packet {
-        TS_Header header;
+        TS_Header header{};
         /// This is the position of the byte behind the header.
-        std::uint64_t position;
+        std::uint64_t position = 0;
         std::unique_ptr<DataIO::Slice> adaptationField;
         DataIO::Chain payload;
     };
@@ -42,7 +42,7 @@ private:
 
     std::optional<std::uint64_t> readPacket(unsigned int item) override;
     Packet loadPacket();
-    std::unique_ptr<DataIO::Slice> loadAdaptationField(bool hasPayload);
+    static void loadAdaptationField(Packet& packet);
     void deliver(Packet& packet, ItemOutput& output);
     void insertInItemCache(Packet& packet);
 

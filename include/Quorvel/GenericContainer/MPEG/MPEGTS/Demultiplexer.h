@@ -44,7 +44,8 @@ public:
     virtual ~Demultiplexer();
 
     /// Returns the streams of all programs. It reads the first section of each table, without checking its CRC, and
-    /// follows no later version. Streams that are enabled afterwards begin with their first whole PES packet.
+    /// follows no later version. A stream that is enabled afterwards begins with the first PES packet that started
+    /// meanwhile. If none did, it begins with its next transport packet, which may lie within a PES packet.
     ///
     /// Throws InvalidFormat for a table whose lengths do not agree, or when more than `psiBudget` bytes of other
     /// packets go by, and NotEnoughData when the input ends first. Once streams have been found, later calls return
