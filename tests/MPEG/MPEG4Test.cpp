@@ -114,6 +114,35 @@ TEST(MPEG4, GoesOnBehindASpritePlane)
     EXPECT_THAT(flagsOf(analyse(SEQUENCE + Layer{}() + plane(I) + plane(S) + plane(P))), ElementsAre(0x80, 0x20, 0x20));
 }
 
+TEST(MPEG4, CountsNoPlaceholderOfPackedBPlanesAsAPicture)
+{
+    auto const at = [](Type type, unsigned int time, bool coded = true, unsigned int seconds = 0) {
+        Bits bits;
+        bits.append(startCode(0xB6)).u(2, type).u(seconds, 1).flag(false); // modulo_time_base
+        return bits.u(1, 1).u(5, time).u(1, 1).flag(coded).u(16, 0x7FFF).bytes();
+    };
+    std::string const start = SEQUENCE + Layer{}() + at(I, 0) + at(P, 2) + at(B, 1);
+    std::string const placeholder = at(P, 2, false);
+    struct {
+        char const* name;
+        std::string rest;
+        std::string kept;
+    } const cases[] = {
+        {"a placeholder", placeholder + at(P, 3), at(P, 3)},
+        {"a placeholder at the end", placeholder, ""},
+        {"a skipped picture", at(P, 3, false), at(P, 3, false)},
+        {"a skipped picture a second later", at(P, 2, false, 1), at(P, 2, false, 1)},
+        {"a coded picture", at(P, 2), at(P, 2)},
+        {"a cut header", placeholder.substr(0, 5), ""},
+    };
+    for (auto const& row : cases) {
+        Analysis const analysis = analyse(start + row.rest);
+        EXPECT_EQ(analysis.essence(), start + row.kept) << row.name;
+        EXPECT_EQ(analysis.duration(), row.kept.empty() ? 3 : 4) << row.name;
+    }
+    EXPECT_EQ(analyse(start + cases[0].rest).units.back().skippedByteCount, placeholder.size());
+}
+
 TEST(MPEG4, DescribesRateAndGeometry)
 {
     struct {

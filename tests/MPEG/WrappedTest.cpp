@@ -72,6 +72,13 @@ TEST_F(Wrapped, MPEG4IsDecodedWithoutItsStoredHeaders)
     }
 }
 
+TEST_F(Wrapped, PackedMPEG4LastsAsLongAsItsPictures)
+{
+    std::wstring const input = ffmpeg(PICTURES + "-frames:v 40 -c:v libxvid -g 7 -bf 1 -f m4v", folder_ / L"input.m4v");
+    wrapIntoFile({share(new MPEG4EssenceAnalyzer(fileSlices(input), 0xE0))}, file_);
+    expectPicturesOf(input, 40);
+}
+
 TEST_F(Wrapped, AACIsDecodedOnceFFmpegIsToldTheCodec)
 {
     std::wstring const input = dataFile(L"aac-program-config.aac");

@@ -14,6 +14,7 @@
 #include <Quorvel/KLV/Constant.h>
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace Quorvel::GenericContainer::MPEG::MPEG4 {
@@ -101,6 +102,7 @@ private:
         return std::make_unique<MPEG4VideoMetadataCollector>(setup, getUniversalLabel(), validate());
     }
 
+    bool skipPlaceholder(DataIO::Chain& skipped);
     bool loadMPEGHeaders(std::uint8_t startCode);
     void loadVideoObject();
     bool loadLayer();
@@ -114,6 +116,7 @@ private:
     MPEGHeaders mpegHeader_;
     std::uint8_t streamID_;
     bool waitingForSequence_ = true;
+    std::optional<std::uint16_t> anchorTime_; // This is the vop_time_increment of the latest VOP that is no B-VOP.
 };
 
 void MPEG4EssenceAnalyzer::Impl::decoderSpecificInfo(bool on)
@@ -129,7 +132,29 @@ void MPEG4EssenceAnalyzer::Impl::decoderSpecificInfo(bool on)
 bool MPEG4EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
 {
     bool const needsSequence = std::exchange(waitingForSequence_, false);
-    return scanner_.find(needsSequence ? beginsSequence : beginsUnit, maxSkip, result.skipped).has_value();
+    auto code = scanner_.find(needsSequence ? beginsSequence : beginsUnit, maxSkip, result.skipped);
+    if (code == VOP_START_CODE && skipPlaceholder(result.skipped))
+        code = scanner_.find(beginsUnit, MAX_HEADER_DISTANCE, result.skipped);
+    return code.has_value();
+}
+
+/// Passes over the header of the VOP on which the reader stands if that is the placeholder of a packed stream, and tells
+/// whether it was. A placeholder cannot stay in a neighbouring edit unit, because decoders take it for damage there.
+bool MPEG4EssenceAnalyzer::Impl::skipPlaceholder(DataIO::Chain& skipped)
+{
+    auto const& previous = mpegHeader_.videoObjectPlane;
+    if (!previous || previous->vop_coding_type != VideoObjectPlane::B_VOP)
+        return false;
+    VideoObjectPlane next;
+    next.load(bits_, mpegHeader_.videoObjectLayer);
+    bool const repeatsAnchor = next.vop_coding_type != VideoObjectPlane::B_VOP && next.modulo_time_base == 0 &&
+                               next.vop_time_increment.data() == anchorTime_;
+    if (next.vop_coded || !repeatsAnchor) {
+        bits_.unget(next.bytes);
+        return false;
+    }
+    skipped.push_back(next.bytes);
+    return true;
 }
 
 std::unique_ptr<DataIO::Slice> MPEG4EssenceAnalyzer::Impl::readHeader()
@@ -217,6 +242,8 @@ void MPEG4EssenceAnalyzer::Impl::loadPlane()
     VideoObjectPlane& plane = mpegHeader_.videoObjectPlane.emplace();
     plane.load(bits_, mpegHeader_.videoObjectLayer);
     mpegHeader_.storedBytes.push_back(plane.bytes);
+    if (plane.vop_coding_type != VideoObjectPlane::B_VOP)
+        anchorTime_ = plane.vop_time_increment;
 }
 
 /// Moves the bytes into the edit unit if all headers are stored, and else drops them.
