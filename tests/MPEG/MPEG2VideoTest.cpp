@@ -379,6 +379,15 @@ TEST(MPEG2Video, EndsQuietlyOrThrowsWithValidation)
         HasSubstr(L"Second MPEG-2 SequenceHeader received in frame 1 "));
 }
 
+TEST(MPEG2Video, TakesPulldownForNoChangeOfTheFieldDominance)
+{
+    std::string const bottomFirst = Sequence{}() + Picture{.topFieldFirst = false}();
+    std::string const pulldown = Sequence{}() + Picture{.repeatFirstField = true}() + bottomFirst;
+    EXPECT_EQ(analyse(pulldown, false, validating).units.size(), 2u);
+    EXPECT_THAT(failureOf([&] { analyse(Sequence{}() + Picture{}() + bottomFirst, false, validating); }),
+        HasSubstr(L"FieldDominance information has changed. It was '1' and changed to '2' for frame 1."));
+}
+
 TEST(MPEG2Video, BeginsAtASequenceHeaderWithinTheMaximumToSkip)
 {
     std::string const before = GOP{}() + Picture{}();

@@ -260,6 +260,8 @@ void MPEG2VideoMetadataCollector::validateGeometry(GenericPictureDescriptorParam
         long long before;
         long long now;
     };
+    // After an odd number of repeated fields, as in 3:2 pulldown, a picture rightly begins with the other field.
+    auto const dominance = extraFields_ % 2 != 0 ? geometry_.fieldDominance : now.fieldDominance;
     Check const checks[] = {
         {"parameters.frameLayout == cdciDescriptor_ -> frameLayout () -> value ()", "FrameLayout", geometry_.interlaced,
             now.interlaced},
@@ -277,7 +279,7 @@ void MPEG2VideoMetadataCollector::validateGeometry(GenericPictureDescriptorParam
             geometry_.videoLineMap[1], now.videoLineMap[1]},
         // The frame layout is equal by now, so both have a field dominance or neither has.
         {"parameters.fieldDominance == cdciDescriptor_ -> fieldDominance () -> value ()", "FieldDominance",
-            geometry_.fieldDominance.value_or(0), now.fieldDominance.value_or(0)},
+            geometry_.fieldDominance.value_or(0), dominance.value_or(0)},
     };
     for (Check const& check : checks)
         enforceUnchanged(check.expression, check.what, check.before, check.now, sampleIndex_);
