@@ -8,7 +8,7 @@ namespace Wrap {
 struct Usage {
     virtual ~Usage() = default;
 
-    /// The analyzer has handed out so many bytes and seconds.
+    /// The analyzer has handed out so many seconds, and has handed out or passed over so many bytes.
     unsigned long long bytes = 0;
     Quorvel::Templates::Rational<long long> seconds;
     /// The analyzer had further edit units when the file ended.
@@ -28,7 +28,7 @@ public:
         auto const sizeBefore = unit.data.size();
         if (!watch([&] { return Analyzer::nextEditUnit(unit); }))
             return false;
-        bytes += unit.data.size() - sizeBefore;
+        bytes += unit.data.size() - sizeBefore + unit.skippedByteCount;
         seconds = seconds + Quorvel::Templates::Rational<long long>(unit.duration);
         return true;
     }
