@@ -87,6 +87,26 @@ TEST(ESAudio, EndsQuietlyAtWhatIsNoFurtherFrame)
     }
 }
 
+TEST(ESAudio, FindsTheFirstTrueFrameOfACutStream)
+{
+    std::string const good = frame(MPEG_1, LAYER_II, 10, 1, 576);
+    struct {
+        char const* name;
+        std::string start;
+        std::size_t frames;
+    } const cases[] = {
+        {"samples that look like an invalid header", "x\xFF\xFF\xFF\xFFx", 2},
+        {"samples that look like a short frame", "x" + frame(MPEG_1, LAYER_I, 1, 0, 100), 2},
+        {"samples that look like a frame of the stream", "x" + good.substr(0, 100), 2},
+        {"a true frame in front of a gap", "x" + good + "x", 3},
+    };
+    for (auto const& row : cases) {
+        ESAudioEssenceAnalyzer analyzer(inPieces(row.start + good + good, 7), false, 0xC0);
+        analyzer.maximumToSkip(1000);
+        EXPECT_TRUE(Analysis(analyzer).essence() == times(row.frames, good)) << row.name;
+    }
+}
+
 TEST(ESAudio, KeepsAnEditRateThatTheHostSets)
 {
     DataIO::SliceReader reader(inPieces("ID3" + times(6, frame(MPEG_1, LAYER_II, 10, 1, 576))));

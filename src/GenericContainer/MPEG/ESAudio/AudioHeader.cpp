@@ -30,7 +30,7 @@ constexpr int BITRATE_AUDIO[2][3][15] = {
 
 void AudioHeader::load(DataIO::MemoryBitReader& reader)
 {
-    reader.skipBits(11); // syncword
+    syncword.load(reader);
     version.load(reader);
     layer.load(reader);
     reader.skipBits(1); // protection_bit

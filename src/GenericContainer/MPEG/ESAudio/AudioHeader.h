@@ -10,11 +10,13 @@ namespace Quorvel::GenericContainer::MPEG::ESAudio {
 /// The header of an MPEG audio frame (ISO/IEC 11172-3), as far as wrapping needs it.
 struct AudioHeader {
     static constexpr std::uint32_t SIZE = 4;
+    static constexpr std::uint16_t SYNCWORD = 0x7FF;
 
     /// MPEG-2 has half the sampling frequencies of MPEG-1, and what is known as MPEG-2.5 a quarter.
     enum Version : std::uint8_t { MPEG_2_5, RESERVED_VERSION, MPEG_2, MPEG_1 };
     enum Layer : std::uint8_t { RESERVED_LAYER, LAYER_III, LAYER_II, LAYER_I };
 
+    Utils::BitField<std::uint16_t, 11> syncword;
     /// The version is the last bit of the syncword and the ID.
     Utils::BitField<std::uint8_t, 2> version;
     Utils::BitField<std::uint8_t, 2> layer;

@@ -2,6 +2,7 @@
 
 #include "AudioHeader.h"
 #include "ESAudioMetadataCollector.h"
+#include "FirstFrame.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
@@ -51,10 +52,7 @@ public:
     WrappingKind wrappingKind = WrappingKind::ElementaryStream;
 
 private:
-    bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& result) override
-    {
-        return finder_.find(maxSkip, result);
-    }
+    bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& result) override;
     std::unique_ptr<DataIO::Slice> readHeader() override { return reader().readAligned(AudioHeader::SIZE); }
     bool decodeHeader(DataIO::Slice const& bytes) override;
     void readBody(DataIO::Chain& body) override { reader().read(frameLength() - AudioHeader::SIZE, body); }
@@ -74,6 +72,16 @@ private:
     std::optional<AudioHeader> header_; // This is the latest header that was accepted.
     Rational<int> frameRate_;
 };
+
+bool ESAudioEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
+{
+    if (!finder_.find(maxSkip, result))
+        return false;
+    bool const beginsWithinAFrame = !header_ && !result.skipped.empty();
+    if (beginsWithinAFrame)
+        reader().read(distanceToFirstFrame(reader(), maxSkip - result.skipped.size()), result.skipped);
+    return true;
+}
 
 bool ESAudioEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const& bytes)
 {

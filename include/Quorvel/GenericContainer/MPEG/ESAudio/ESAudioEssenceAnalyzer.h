@@ -16,7 +16,7 @@ namespace Quorvel::GenericContainer::MPEG::ESAudio {
 ///
 /// With or without validation, the essence ends quietly at an invalid header, at a frame in free format, at a change of
 /// the sampling frequency, at a cut frame, and where no frame begins within the maximum to skip. That maximum starts at
-/// 0, so a stream with an ID3 tag in front needs a larger one.
+/// 0, so a stream with an ID3 tag in front needs a larger one, and so does one that was cut within a frame.
 class ESAudioEssenceAnalyzer : public AnalyzerFacade<SoundAnalyzer> {
 public:
     /// The kind of stream that the essence container label names. With any other value the label throws Assertion.
