@@ -11,7 +11,7 @@ namespace Quorvel::GenericContainer::MPEG::ESAudio {
 /// Returns the distance from the syncword on which the reader stands to the first true frame, and consumes nothing.
 ///
 /// A stream that was cut begins within a frame, whose samples often look like a syncword. A true frame is followed by
-/// another of its kind. The result is 0 when no such frame begins within `limit` bytes and within the length of a frame.
+/// another of its kind. The result is 0 when none begins within `limit` bytes and within the longest frame.
 std::uint64_t distanceToFirstFrame(DataIO::SliceReader& reader, std::uint64_t limit);
 
 } // namespace Quorvel::GenericContainer::MPEG::ESAudio

@@ -138,8 +138,8 @@ bool MPEG4EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO:
     return code.has_value();
 }
 
-/// Passes over the header of the VOP on which the reader stands if that is the placeholder of a packed stream, and tells
-/// whether it was. A placeholder cannot stay in a neighbouring edit unit, because decoders take it for damage there.
+/// Passes over the header of the next VOP if that is the placeholder of a packed stream, and tells whether it was. A
+/// placeholder cannot stay in a neighbouring edit unit, because decoders take it for damage there.
 bool MPEG4EssenceAnalyzer::Impl::skipPlaceholder(DataIO::Chain& skipped)
 {
     auto const& previous = mpegHeader_.videoObjectPlane;

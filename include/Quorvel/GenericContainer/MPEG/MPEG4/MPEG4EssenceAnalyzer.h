@@ -11,8 +11,8 @@ namespace Quorvel::GenericContainer::MPEG::MPEG4 {
 /// Cuts an MPEG-4 visual elementary stream (ISO/IEC 14496-2) into edit units: one video object plane (VOP) each, with
 /// the headers in front of it. The first one begins at a visual object sequence header.
 ///
-/// A VOP that is not coded is an edit unit too, except for the placeholders of a stream with packed B-VOPs. These follow
-/// a B-VOP, repeat the time of the I- or P-VOP before it and stand for no picture. Their bytes count as skipped.
+/// A VOP that is not coded is an edit unit too, except for the placeholders of a stream with packed B-VOPs. These
+/// follow a B-VOP, repeat the time of the I- or P-VOP before it and stand for no picture. Their bytes count as skipped.
 ///
 /// The edit rate always comes from the stream; setting it has no effect. A layer without fixed_vop_rate is taken to
 /// have a picture for each tick of its vop_time_increment_resolution, or for each 1001 ticks of 24000, 30000 and 60000.
