@@ -34,10 +34,11 @@ Bytes headerOf(std::wstring const& path)
     DataIO::File::FileDataSource file(path.c_str(), -1);
     KLV::Reader reader(file);
     Packs::PartitionPack const partition(*next(reader));
-    std::uint64_t const start = file.absoluteOffset();
-    std::uint64_t const fill = next(reader)->klvLength();
+    std::uint64_t start = file.absoluteOffset();
+    if (auto const packet = next(reader); KLV::isFillItem(packet->key()))
+        start += packet->klvLength();
     Bytes header(partition.headerByteCount());
-    file.seek(start + fill);
+    file.seek(start);
     header.resize(file.read(header.data(), header.size()));
     return header;
 }
