@@ -62,6 +62,26 @@ TEST(XMLRoundTrip, KeepsTheHeadersThatFfmpegWrites)
     }
 }
 
+// A codec that writes a property or a value for which the RegXML dictionary has no name fails here.
+TEST(XMLRoundTrip, KeepsTheHeadersThatTheLibraryWrites)
+{
+    TemporaryFolder const folder;
+    std::vector files{dataFile(L"as11-header.mxf"), dataFile(L"small-op-atom.mxf")};
+    for (std::wstring const essence : {L"mpeg2-open-gop.m2v", L"avc-interlaced.h264", L"mpeg4-b-vops.m4v",
+             L"standard.prores", L"two-tiles.j2c", L"aces.exr", L"bext.wav", L"mpeg1-layer2.mp2",
+             L"aac-program-config.aac", L"variable-rate.vc3"}) {
+        files.push_back(folder / (essence + L".mxf"));
+        outputOf(example(L"wrap") + " -o " + shellWord(files.back()) + " " + shellWord(dataFile(essence.c_str())));
+    }
+    for (std::wstring const& file : files) {
+        SCOPED_TRACE(Utils::wstringToString(file));
+        Partition const original = readHeader(headerOf(file), regXMLDictionary());
+        for (bool const nested : {NESTED, FLAT})
+            EXPECT_EQ(listing(*imported(exported(*original, nested), regXMLDictionary())), listing(*original));
+        EXPECT_EQ(xpath(regXML(*original), "count(//%InstanceID)"), std::to_string(original->size()));
+    }
+}
+
 TEST(XMLRoundTrip, EscapesAControlCharacterThatFfmpegWrites)
 {
     TemporaryFolder const folder;
