@@ -55,8 +55,8 @@ void print(std::string const& name, bool asRegXML)
 int main(int argc, char* argv[])
 {
     bool const asRegXML = argc > 1 && argv[1] == std::string_view("--regxml");
-    if (argc != (asRegXML ? 3 : 2)) {
-        std::cerr << "usage: header_xml [--regxml] FILE\n";
+    if (argc != (asRegXML ? 3 : 2) || argv[argc - 1][0] == '-') {
+        std::cerr << "Usage: header_xml [--regxml] FILE\n";
         return 1;
     }
     std::string const name = argv[argc - 1];

@@ -42,7 +42,7 @@ private:
 /// A property that the dictionary does not know.
 class DarkProperty {
 public:
-    /// Holds the new tags of those dynamic ones without a label that the partition uses for something else.
+    /// Maps a dynamic tag that has no label in the document, but has one in the partition, to the tag that replaces it.
     using Replacements = std::map<Types::LocalTag, Types::LocalTag>;
 
     /// Throws InvalidFormat, or what the text forms of identifiers do, for a malformed element.

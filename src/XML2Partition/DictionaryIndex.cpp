@@ -19,8 +19,8 @@ bool hasXMLName(MetaElement const& definition)
            definition.getOptionalProperty(L"XMLNamespaceURI", text);
 }
 
-/// Throws NotFound for a dictionary that cannot have written the document, where the import would lose properties
-/// unseen.
+/// Throws NotFound when the export could not write the property. Such a dictionary is not the one that the document was
+/// written with, and the import would drop properties without a word.
 void requireWhatTheExportNeeds(MetaMetadata::MetaAttribute const& attribute)
 {
     attribute.getProperty(L"SchemaIndex");

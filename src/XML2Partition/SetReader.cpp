@@ -67,7 +67,7 @@ SetReader::Definitions SetReader::readAttributes(MetadataSet& set, DOMElement co
     return given;
 }
 
-/// Of two elements for one property only the first counts, and none for a property that is `done`.
+/// Reads the first element of each property. `done` holds the properties that the attributes have given already.
 void SetReader::readProperties(MetadataSet& set, DOMElement const& element, Definitions done)
 {
     for (auto const* child = element.getFirstElementChild(); child; child = child->getNextElementSibling()) {
@@ -94,7 +94,8 @@ void SetReader::readExtensions(MetadataSet& set, DOMElement const& container)
     }
 }
 
-/// The set keeps the InstanceUID that it was made with, unless the written one stands for another already.
+/// Gives the set the InstanceUID to which the written one is mapped. Without such an entry, it maps the written one to
+/// the InstanceUID that the set was made with.
 void SetReader::readInstanceUID(MetadataSet& set, std::u16string const& written)
 {
     auto const [entry, isNew] = identities_.try_emplace(written, *set.instanceUID());

@@ -22,7 +22,8 @@ namespace {
 
 constexpr std::size_t UUID_SIZE = 16;
 
-/// Runs an action on something that may be malformed. The import reports that when it gets there, unless it skips it.
+/// Runs the action and ignores its refusal of malformed input. The survey also sees elements that the import skips, so
+/// only the import itself may refuse the document.
 template <typename Action>
 void unlessMalformed(Action action)
 {

@@ -44,7 +44,7 @@ Sets readSets(DOMElement const& root, DictionaryIndex& index, PartitionMetadata&
     return sets;
 }
 
-/// Imports the document that `load` returns and gives up.
+/// Imports the document that `load` returns, and releases it.
 template <typename Load>
 Sets importDocument(PartitionMetadata& metadata, Load load)
 {

@@ -56,7 +56,7 @@ DOMElement* createDarkElement(DarkPacket const& packet, Metadata::PartitionDicti
 void appendDarkMetadataSet(Metadata::DarkMetadataSet const* set, DOMDocument* document, DOMElement* container,
     NamespaceMap& namespaceMap, Metadata::PartitionDictionary const* dictionary)
 {
-    declare(J2K_TYPES, namespaceMap); // Its bytes count as a value, and each value brings both namespaces of types.
+    declare(J2K_TYPES, namespaceMap); // The form declares this namespace with any value, the bytes of a dark set too.
     DarkPacket const packet{set->key(), set->berLength(), {set->value()->data(), set->value()->size()}};
     container->appendChild(createDarkElement(packet, dictionary, *document, namespaceMap));
 }

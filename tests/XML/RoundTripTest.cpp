@@ -67,9 +67,9 @@ TEST(XMLRoundTrip, KeepsTheHeadersThatTheLibraryWrites)
 {
     TemporaryFolder const folder;
     std::vector files{dataFile(L"as11-header.mxf"), dataFile(L"small-op-atom.mxf")};
-    for (std::wstring const essence : {L"mpeg2-open-gop.m2v", L"avc-interlaced.h264", L"mpeg4-b-vops.m4v",
-             L"standard.prores", L"two-tiles.j2c", L"aces.exr", L"bext.wav", L"mpeg1-layer2.mp2",
-             L"aac-program-config.aac", L"variable-rate.vc3"}) {
+    for (std::wstring const essence :
+        {L"mpeg2-open-gop.m2v", L"avc-interlaced.h264", L"mpeg4-b-vops.m4v", L"standard.prores", L"two-tiles.j2c",
+            L"aces.exr", L"bext.wav", L"mpeg1-layer2.mp2", L"aac-program-config.aac", L"variable-rate.vc3"}) {
         files.push_back(folder / (essence + L".mxf"));
         outputOf(example(L"wrap") + " -o " + shellWord(files.back()) + " " + shellWord(dataFile(essence.c_str())));
     }
