@@ -25,11 +25,10 @@ using Analyzer = PelluxUncompressedEssenceAnalyzer;
 Plane const SMALL_ALPHA{" a08", 16, 16};
 Plane const INTERLACED_ALPHA{" a08", 1920, 1080, 1};
 
-Analysis analyse(std::string const& stream, bool validate = true, unsigned char wrappingScheme = 1)
+Analysis analyse(std::string const& stream, bool validate = true)
 {
     Analyzer analyzer(inPieces(stream, 331), 25);
     analyzer.validate(validate);
-    analyzer.wrappingScheme(wrappingScheme);
     return Analysis(analyzer);
 }
 
@@ -145,9 +144,12 @@ TEST(UncompressedPictures, PromiseAConstantSizeOnlyWhereTheyHaveOne)
     Analyzer analyzer(inPieces(frame), 25);
     EXPECT_TRUE(analyzer.preload() && analyzer.isCBE());
     EXPECT_EQ(analyzer.boundedEditUnitSize(), frame.size());
-    std::string const uneven = frame + packedFrame({SMALL_ALPHA});
-    EXPECT_EQ(analyse(uneven).duration(), 2);
-    EXPECT_EQ(exceptionOf([&] { analyse(uneven, true, 2); }), L"InvalidFormat") << "in a clip";
+
+    std::string const uneven = frame + packedFrame({SMALL_ALPHA}) + frame;
+    EXPECT_EQ(analyse(uneven).duration(), 3);
+    auto const clip = share(new Analyzer(inPieces(uneven), 25));
+    clip->wrappingScheme(2);
+    EXPECT_EQ(exceptionOf([&] { wrapAndDiscard({clip}, {.layout = Layout::CLIP_WRAPPED}); }), L"InvalidLength");
 }
 
 TEST(UncompressedPictures, AreWrappedWhenAFrameIsTooLargeForALengthOfFourBytes)

@@ -190,11 +190,15 @@ TEST(VC3Analyzer, SearchesForFramesAndTellsAGapFromTrailingBytes)
 
 TEST(VC3Analyzer, HoldsAConstantSizeClipToItsFirstFrame)
 {
-    auto const asClip = [](VC3EssenceAnalyzer& analyzer) { analyzer.wrappingScheme(2); };
-    std::string const shorter = vc3Unit({.size = 1000, .vbr = true});
-    EXPECT_EQ(exceptionOf([&] { analyse(vc3Unit() + shorter, asClip); }), L"InvalidFormat");
-    EXPECT_EQ(analyse(vc3Unit() + shorter).duration(), 2);
-    EXPECT_EQ(analyse(vc3Unit({.vbr = true}) + shorter, asClip).duration(), 2);
+    auto const refusalOfClip = [](std::string const& stream) {
+        auto const analyzer = share(new VC3EssenceAnalyzer(inPieces(stream), 25, DONT_SEARCH_SYNC_WORD));
+        analyzer->wrappingScheme(2);
+        return exceptionOf([&] { wrapAndDiscard({analyzer}, {.layout = Layout::CLIP_WRAPPED}); });
+    };
+    std::string const shorter = times(2, vc3Unit({.size = 1000, .vbr = true}));
+    EXPECT_EQ(refusalOfClip(vc3Unit() + shorter), L"InvalidLength");
+    EXPECT_EQ(analyse(vc3Unit() + shorter).duration(), 3);
+    EXPECT_EQ(refusalOfClip(vc3Unit({.vbr = true}) + shorter), L"");
 }
 
 TEST(VC3Analyzer, AnswersForItsWrappingAndItsLastHeader)

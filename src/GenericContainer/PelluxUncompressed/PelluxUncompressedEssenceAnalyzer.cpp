@@ -3,7 +3,6 @@
 #include "PelluxUncompressedMetadataCollector.h"
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/ReadFields.h>
-#include <Quorvel/GenericContainer/ClipUnitSize.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/PelluxPacked/PackAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
@@ -90,7 +89,6 @@ private:
     }
 
     std::uint64_t frameSize_ = 0;
-    ClipUnitSize clipUnitSize_;
     std::optional<VC3::VC3Header> vc3Header_; // This is the header of the first VC-3 frame.
     std::optional<VC3Validator> vc3Validator_;
 };
@@ -117,11 +115,8 @@ void PelluxUncompressedEssenceAnalyzer::Impl::readOtherBox(BoxHeader const& box,
 
 bool PelluxUncompressedEssenceAnalyzer::Impl::validateBody(DataIO::Chain const& frame)
 {
-    PackAnalyzer_impl::validateBody(frame);
     frameSize_ = frame.size();
-    if (wrappingScheme() == WrappingSchemes::CLIP)
-        clipUnitSize_.check(frame.size(), isCBE());
-    return true;
+    return PackAnalyzer_impl::validateBody(frame);
 }
 
 PelluxUncompressedEssenceAnalyzer::PelluxUncompressedEssenceAnalyzer(

@@ -3,7 +3,6 @@
 #include "StreamValidator.h"
 #include "VC3MetadataCollector.h"
 #include <Quorvel/DataIO/ReadFields.h>
-#include <Quorvel/GenericContainer/ClipUnitSize.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/Rates.h>
@@ -91,7 +90,6 @@ private:
 
     bool searches_;
     StreamValidator validator_;
-    ClipUnitSize clipUnitSize_;
 
     // These describe the coding unit that was read last.
     VC3Header header_;
@@ -203,8 +201,6 @@ bool VC3EssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)
         "actualFrameSize <= totalFrameSize_",
         std::wstring(TOO_LARGE) + L" Expecting a maximum of " + std::to_wstring(unitSize_) +
             L" bytes per frame but received one unit with " + std::to_wstring(unit.size()) + L".");
-    if (wrappingScheme() == WrappingSchemes::CLIP)
-        clipUnitSize_.check(unit.size(), isCBE());
     return true;
 }
 

@@ -20,8 +20,7 @@ public:
     unsigned char itemTypeIdentifier() const override;
     /// Throws InvalidValue for any wrapping scheme but 1 and 2.
     unsigned char essenceElementType() const override;
-    /// Chooses frame wrapping (1, the default) or clip wrapping (2). In a clip whose first frame promises a constant
-    /// size, a frame of another size throws InvalidFormat.
+    /// Chooses frame wrapping (1, the default) or clip wrapping (2).
     void wrappingScheme(unsigned char scheme);
 
 private:

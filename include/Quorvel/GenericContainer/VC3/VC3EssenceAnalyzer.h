@@ -30,8 +30,7 @@ public:
     unsigned char itemTypeIdentifier() const override;
     /// Throws InvalidValue for any wrapping scheme but 1 and 2.
     unsigned char essenceElementType() const override;
-    /// Chooses frame wrapping (1, the default) or clip wrapping (2). In a clip that begins at a constant bit rate, a
-    /// frame of another size throws InvalidFormat.
+    /// Chooses frame wrapping (1, the default) or clip wrapping (2).
     virtual void wrappingScheme(unsigned char scheme);
 
     /// Does the opposite of `validate`.
