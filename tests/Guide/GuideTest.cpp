@@ -69,7 +69,7 @@ public:
 
 void play(wchar_t const* path, Dictionary const& dictionary, Templates::Rational<long long> seconds, Player& player)
 {
-    DataIO::File::FileDataSource file(path, -1);
+    DataIO::File::FileDataSource file(path, 32 * 1024); // Small packets go through a buffer of this size.
     MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
     MaterialPackage const& package = materialPackageOf(metadata.get());
