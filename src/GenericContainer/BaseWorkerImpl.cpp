@@ -4,7 +4,7 @@
 
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/GenericContainer/DefaultIndexTableGenerator.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <algorithm>
@@ -269,7 +269,7 @@ bool BaseWorkerImpl::writesDefaultIndex() const
 /// A clip has no fill, so its EditUnitByteCount is true only if no unit is larger, and none but the last is smaller.
 void BaseWorkerImpl::checkConstantClipUnit(EditUnit const& unit, std::uint64_t editUnitByteCount) const
 {
-    auto const editUnits = static_cast<std::uint64_t>(ceiling(widened(unit.duration) * widened(data_.rate)));
+    auto const editUnits = static_cast<std::uint64_t>(roundedUp(widened(unit.duration) * widened(data_.rate)));
     bool const startsInPlace = byteCount_ == static_cast<std::uint64_t>(packageCount_) * editUnitByteCount;
     if (!unit.data.empty() && (!startsInPlace || unit.data.size() > editUnits * editUnitByteCount)) {
         QUORVEL_THROW(InvalidLength, L"The clip is indexed with " + std::to_wstring(editUnitByteCount) +

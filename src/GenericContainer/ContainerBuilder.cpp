@@ -1,7 +1,6 @@
 #include "ContainerBuilder.h"
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
@@ -11,6 +10,7 @@
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
 

@@ -1,10 +1,10 @@
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <utility>
 

@@ -2,7 +2,7 @@
 
 #include <Quorvel/GenericContainer/GenericContainerIndexTableGenerator.h>
 #include <Quorvel/GenericContainer/Packets.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::GenericContainer {
 

@@ -1,7 +1,6 @@
 #include <Quorvel/GenericContainer/MetadataBuilder.h>
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
@@ -12,6 +11,7 @@
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <utility>
@@ -130,7 +130,7 @@ long long MetadataBuilder::containerDuration() const
     Rational<int> const rate = sampleRate();
     if (rate == 0 || rate == editRate_)
         return samples;
-    return ceiling(Rational<long long>(samples) / widened(rate) * widened(editRate_));
+    return roundedUp(Rational<long long>(samples) / widened(rate) * widened(editRate_));
 }
 
 void MetadataBuilder::closeTrack(TimelineTrack const& track, long long containerDuration) const

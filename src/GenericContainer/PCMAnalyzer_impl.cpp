@@ -4,7 +4,7 @@
 #include <Quorvel/Essence/CheckEditRate.h>
 #include <Quorvel/Essence/EditRates.h>
 #include <Quorvel/GenericContainer/Packets.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <utility>

@@ -4,7 +4,6 @@
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/GenericContainer/MetadataBuilder.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
@@ -12,6 +11,7 @@
 #include <Quorvel/Metadata/Structural/SourceClip.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include <Quorvel/GenericContainer/SystemGenerator.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::GenericContainer {
 

@@ -3,9 +3,9 @@
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/GenericContainer/Packets.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/Timecode12M.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 

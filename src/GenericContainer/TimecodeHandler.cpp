@@ -4,7 +4,6 @@
 
 #include <Quorvel/ConfigurationSingleton.h>
 #include <Quorvel/GenericContainer/DescriptorValues.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/Metadata/NewSets.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
@@ -14,6 +13,7 @@
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TimecodeComponent.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <algorithm>
@@ -113,7 +113,7 @@ void TimecodeHandler::checkTimeCode(EditUnit const& unit)
     elapsedSeconds_ = elapsedSeconds_ + widened(unit.duration);
 }
 
-long long TimecodeHandler::elapsedPackages() const { return ceiling(elapsedSeconds_ * widened(data_.rate)); }
+long long TimecodeHandler::elapsedPackages() const { return roundedUp(elapsedSeconds_ * widened(data_.rate)); }
 
 void TimecodeHandler::followJump(TimeCode const& timecode)
 {

@@ -1,8 +1,8 @@
 #include "TrackState.h"
 
 #include <Quorvel/GenericContainer/NullEssenceProvider.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/SystemGenerator.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <limits>
 #include <utility>
@@ -77,7 +77,7 @@ std::optional<int> TrackState::distanceToNextB()
 long long TrackState::packagesReached() const
 {
     // A reader finds the end of constant-size essence by its duration, so there even the smallest rest counts.
-    return ceiling(entry_.entryByteCount != 0 ? position_ : position_ - TOLERANCE);
+    return roundedUp(entry_.entryByteCount != 0 ? position_ : position_ - TOLERANCE);
 }
 
 void TrackState::finalize(long long package)

@@ -1,10 +1,10 @@
 #include <Quorvel/MXFIO/BaseElementEssenceReader.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/Seeker.h>
 #include <Quorvel/Metadata/Structural/GenericPictureEssenceDescriptor.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
@@ -12,10 +12,6 @@
 namespace Quorvel::MXFIO {
 
 namespace {
-
-using GenericContainer::ceiling;
-using GenericContainer::truncated;
-using GenericContainer::widened;
 
 /// No real position is as large as this, and a sum of a few smaller ones cannot overflow.
 constexpr long long POSITION_LIMIT = 1LL << 60;
@@ -33,7 +29,7 @@ long long plausible(long long position)
 
 std::uint32_t wholeEditUnits(Templates::Rational<long long> const& editUnits)
 {
-    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(std::max(ceiling(editUnits), 0LL));
+    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(std::max(roundedUp(editUnits), 0LL));
 }
 
 } // namespace

@@ -1,14 +1,13 @@
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/ContainerWalker.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/Seeker.h>
 #include <Quorvel/MXFIO/SystemItemKLVPacketListener.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::MXFIO {
 
-using GenericContainer::widened;
 using Templates::Rational;
 
 ContentStorageReader::~ContentStorageReader() = default;

@@ -1,6 +1,5 @@
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/FileLayout.h>
 #include <Quorvel/MXFIO/IndexTableStreamingProvider.h>
@@ -13,6 +12,7 @@
 #include <Quorvel/Metadata/Structural/EssenceContainerData.h>
 #include <Quorvel/Metadata/Structural/Preface.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
@@ -22,7 +22,6 @@ namespace Quorvel::MXFIO {
 namespace {
 
 using namespace Metadata::Structural;
-using GenericContainer::ceiling;
 using Templates::Rational;
 
 long long asSigned(std::uint64_t size) { return Templates::safeCast<long long, Exceptions::InvalidValue>(size); }
@@ -49,7 +48,7 @@ void ContentStorageReader::makeClipOneEditUnit()
 {
     if (duration_ <= 0)
         return;
-    editRate_ = GenericContainer::narrowed<Exceptions::InvalidValue>(1 / editUnits2Seconds(duration_, editRate_));
+    editRate_ = narrowed<Exceptions::InvalidValue>(1 / editUnits2Seconds(duration_, editRate_));
     duration_ = 1;
 }
 
@@ -94,7 +93,7 @@ void ContentStorageReader::refreshSource()
 long long ContentStorageReader::estimateDuration(long long size, Partition const* footer) const
 {
     if (editUnitByteCount() != 0 && size > 0)
-        return ceiling({size, editUnitByteCount()});
+        return roundedUp({size, editUnitByteCount()});
     if (long long const stated = footer ? durationFromFooter(*footer) : 0; stated > 0)
         return stated;
 
@@ -107,7 +106,7 @@ long long ContentStorageReader::estimateDuration(long long size, Partition const
     std::uint64_t offset = 0;
     if (lastIndexed > 0 && !seeker_->byteOffsetForEditUnit(lastIndexed, offset))
         return indexed;
-    return std::max(indexed, ceiling(lastIndexed + (size - static_cast<long long>(offset)) / average));
+    return std::max(indexed, roundedUp(lastIndexed + (size - static_cast<long long>(offset)) / average));
 }
 
 // Returns 0 or less when the footer does not tell.
@@ -118,7 +117,7 @@ long long ContentStorageReader::durationFromFooter(Partition const& footer) cons
     Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
     ContentStorage const* const storage = preface ? preface->contentStorage() : nullptr;
     EssenceContainerData const* const finalData = storage ? storage->essenceContainerData(*packageUID) : nullptr;
-    return finalData ? ceiling(readMetadataInfo(*finalData, metadataInfo_.unitRate).duration) : 0;
+    return finalData ? roundedUp(readMetadataInfo(*finalData, metadataInfo_.unitRate).duration) : 0;
 }
 
 } // namespace Quorvel::MXFIO

@@ -1,6 +1,5 @@
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/CustomElementReaderFactory.h>
 #include <Quorvel/MXFIO/ElementEssenceReaderClipWrap.h>
 #include <Quorvel/MXFIO/ElementEssenceReaderClipWrapEmulated.h>
@@ -15,6 +14,7 @@
 #include <Quorvel/Metadata/Structural/Sequence.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::MXFIO {
 
@@ -63,7 +63,7 @@ FileDescriptor* descriptorOf(SourcePackage const& package, TimelineTrack const& 
 
 long long inTrackEditUnits(long long editUnits, Rational<int> const& editRate, Rational<int> const& trackEditRate)
 {
-    return GenericContainer::truncated(seconds2EditUnits(editUnits2Seconds(editUnits, editRate), trackEditRate));
+    return truncated(seconds2EditUnits(editUnits2Seconds(editUnits, editRate), trackEditRate));
 }
 
 } // namespace

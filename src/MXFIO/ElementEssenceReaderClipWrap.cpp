@@ -1,7 +1,7 @@
 #include <Quorvel/MXFIO/ElementEssenceReaderClipWrap.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
@@ -27,11 +27,11 @@ void ElementEssenceReaderClipWrap::nextEditUnit(std::uint64_t, EditUnit& unit)
     unit.reset();
     if (deliveredUpTo_ || (duration() > 0 && seekPosition() == duration()))
         return;
-    auto const narrowed = Templates::safeCast<std::uint32_t, Exceptions::InvalidValue, long long>;
+    auto const count32 = Templates::safeCast<std::uint32_t, Exceptions::InvalidValue, long long>;
     long long const rangeStart = startPosition() + setup().origin;
-    unit.duration = narrowed(GenericContainer::ceiling(startOfContentPackage(1)));
-    unit.precharge = narrowed(std::max(rangeStart + seekPosition(), 0LL));
-    unit.rollout = duration() > 0 ? narrowed(std::max(unit.duration - (rangeStart + duration()), 0LL)) : 0;
+    unit.duration = count32(roundedUp(startOfContentPackage(1)));
+    unit.precharge = count32(std::max(rangeStart + seekPosition(), 0LL));
+    unit.rollout = duration() > 0 ? count32(std::max(unit.duration - (rangeStart + duration()), 0LL)) : 0;
     unit.trimmed = unit.precharge != 0 || unit.rollout != 0;
     unit.packet = setup().walker.open(clip_);
     deliveredUpTo_ = seekPosition() + setup().origin + unit.duration - unit.precharge - unit.rollout;

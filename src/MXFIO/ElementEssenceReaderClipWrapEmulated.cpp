@@ -1,6 +1,6 @@
 #include <Quorvel/MXFIO/ElementEssenceReaderClipWrapEmulated.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 
@@ -10,7 +10,7 @@ ElementEssenceReaderClipWrapEmulated::ElementEssenceReaderClipWrapEmulated(
     ElementSetup const& setup, KLV::PacketHeader const& clip)
     : BaseElementEssenceReader(setup),
       clip_(clip),
-      masterEditUnits_(setup.seeker, setup.trackEditRate, GenericContainer::nearest)
+      masterEditUnits_(setup.seeker, setup.trackEditRate, Templates::roundedToNearest)
 {
     countInTrackEditUnits();
     rewind();

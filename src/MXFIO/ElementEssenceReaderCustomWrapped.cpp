@@ -1,9 +1,9 @@
 #include <Quorvel/MXFIO/ElementEssenceReaderCustomWrapped.h>
 
 #include <Quorvel/DataIO/Memory/BytesDataSource.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/MXFIO/Seeker.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <utility>
@@ -12,7 +12,7 @@ namespace Quorvel::MXFIO {
 
 ElementEssenceReaderCustomWrapped::ElementEssenceReaderCustomWrapped(ElementSetup const& setup)
     : ElementEssenceReader(setup, WithoutRewinding()),
-      masterEditUnits_(setup.seeker, setup.trackEditRate, GenericContainer::ceiling),
+      masterEditUnits_(setup.seeker, setup.trackEditRate, Templates::roundedUp),
       cutsValues_(setup.seeker.elementsCount() == 1 && indexCountsValueBytes())
 {
     if (cutsValues_)

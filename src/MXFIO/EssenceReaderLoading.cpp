@@ -1,7 +1,6 @@
 #include <Quorvel/MXFIO/EssenceReader.h>
 
 #include <Quorvel/DataIO/StreamingDataSource.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/FileLayout.h>
 #include <Quorvel/MXFIO/ProfileOptions.h>
@@ -14,6 +13,7 @@
 #include <Quorvel/Metadata/Structural/Sequence.h>
 #include <Quorvel/Metadata/Structural/SourceClip.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <utility>
@@ -162,7 +162,7 @@ long long EssenceReader::PackageLoader::restOf(
 {
     owner_.durationFollowsContainer_ = true;
     Rational<long long> const duration = editUnitsConverter(container.duration(), container.editRate(), editRate);
-    return duration < 0 ? -1 : GenericContainer::ceiling(duration - start);
+    return duration < 0 ? -1 : roundedUp(duration - start);
 }
 
 // Returns null for a package whose essence is not in this file.

@@ -1,8 +1,8 @@
 #include <Quorvel/MXFIO/MasterEditUnits.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 #include <Quorvel/MXFIO/Seeker.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 
@@ -29,7 +29,7 @@ void MasterEditUnits::editRate(Templates::Rational<int> const& rate)
 
 long long MasterEditUnits::numberOf(long long position) const
 {
-    long long const number = GenericContainer::truncated(position / length_);
+    long long const number = truncated(position / length_);
     // The start of the next one may have been rounded down to the position.
     return rounding_(length_ * (number + 1)) <= position ? number + 1 : number;
 }
@@ -38,8 +38,7 @@ std::optional<std::uint64_t> MasterEditUnits::byteOffsetOf(long long position) c
 {
     // With a coarse index, the position is itself the rounded start of an edit unit of the index.
     Fraction const exact = indexUnitsPerEditUnit_ * position;
-    long long const editUnit =
-        indexUnitsPerEditUnit_ < 1 ? GenericContainer::nearest(exact) : GenericContainer::ceiling(exact);
+    long long const editUnit = indexUnitsPerEditUnit_ < 1 ? roundedToNearest(exact) : roundedUp(exact);
     std::uint64_t offset = 0;
     return seeker_.byteOffsetForEditUnit(editUnit, offset) ? std::optional(offset) : std::nullopt;
 }

@@ -1,14 +1,12 @@
 #include <Quorvel/MXFIO/TrackReader.h>
 
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <utility>
 
 namespace Quorvel::MXFIO {
-
-using GenericContainer::truncated;
 
 EssenceReader::TrackReader::TrackReader(
     std::uint32_t trackID, Templates::Rational<int> const& editRate, std::vector<Clip> clips)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/Rational.h>
 
 #include <optional>
@@ -21,8 +22,7 @@ inline long long toDuration(Duration const& duration, EditRate const& rate)
     constexpr Seconds TOLERANCE(1, 100);
     if (!duration)
         return UNKNOWN;
-    auto const units = *duration * Seconds(rate) - TOLERANCE;
-    return units.numerator() / units.denominator() + (units.numerator() % units.denominator() > 0 ? 1 : 0);
+    return roundedUp(*duration * Seconds(rate) - TOLERANCE);
 }
 
 } // namespace Quorvel::OPBuilders

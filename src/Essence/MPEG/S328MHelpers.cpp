@@ -2,7 +2,7 @@
 
 #include <Quorvel/DataIO/BitWriter.h>
 #include <Quorvel/DataIO/MemoryBitReader.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Utils/BitField.h>
 
@@ -55,8 +55,7 @@ Utils::TimeCode decodeS328MTimecode(
     reader.skipBits(1); // binary group flag
     auto const hours = readDigits(reader, 2);
 
-    auto const frameRate =
-        Templates::safeCast<std::uint8_t, Exceptions::InvalidValue>(GenericContainer::roundedUp(rate));
+    auto const frameRate = Templates::safeCast<std::uint8_t, Exceptions::InvalidValue>(roundedUp(rate));
     bool const fieldPhase = frameRate > HIGHEST_RATE_WITHOUT_FIELD_PHASE &&
                             (thirtyFrameFamily ? fieldPhaseAtThirty : fieldPhaseAtTwentyFive);
     return {frameRate, hours, minutes, seconds, frames, thirtyFrameFamily && dropFrame, fieldPhase};

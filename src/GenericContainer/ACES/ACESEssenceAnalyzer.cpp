@@ -6,9 +6,9 @@
 #include <Quorvel/GenericContainer/ACES/ACESValidation.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/Timecode12M.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <limits>

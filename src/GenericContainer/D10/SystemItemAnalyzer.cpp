@@ -3,9 +3,9 @@
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/D10/SystemMetadataSet.h>
 #include <Quorvel/GenericContainer/Packets.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/SystemMetadataPack.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <utility>
 

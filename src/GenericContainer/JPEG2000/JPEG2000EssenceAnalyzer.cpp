@@ -4,7 +4,7 @@
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/JPEG2000/MetadataCollector.h>
 #include <Quorvel/GenericContainer/JPEG2000/Profiles.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <utility>
 

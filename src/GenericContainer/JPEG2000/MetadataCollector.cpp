@@ -2,7 +2,6 @@
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/GenericContainer/JPEG2000/Profiles.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/SubDescriptors.h>
 #include <Quorvel/GenericContainer/VideoRaster.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
@@ -11,6 +10,7 @@
 #include <Quorvel/Metadata/Structural/RGBAEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include <Quorvel/GenericContainer/MPEG/Mapping.h>
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::GenericContainer::MPEG {
 

@@ -4,7 +4,7 @@
 #include "FrameWorker_impl.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <algorithm>
@@ -220,7 +220,7 @@ void Mux::Impl::setupElement(PreAnalyzerEntry const& added, unsigned char elemen
 long long Mux::Impl::editUnitsPerPackage(EssenceAnalyzer const& analyzer) const
 {
     Rational<long long> const count = (widened(analyzer.editRate()) + widened(data_.rate) - 1) / widened(data_.rate);
-    return count.denominator() == 0 ? 1 : std::max(count.numerator() / count.denominator(), 1LL);
+    return std::max(truncated(count), 1LL);
 }
 
 /// Works out how many bytes the element takes of each package, if its edit units have one size or are to be padded.

@@ -1,8 +1,8 @@
 #include <Quorvel/GenericContainer/PelluxPacked/StitchedDescriptor.h>
 
 #include <Quorvel/GenericContainer/DescriptorValues.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 

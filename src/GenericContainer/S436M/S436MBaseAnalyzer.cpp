@@ -4,8 +4,8 @@
 #include <Quorvel/Essence/CheckEditRate.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/Packets.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/S436M/S436MMetadataCollector.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <utility>
 

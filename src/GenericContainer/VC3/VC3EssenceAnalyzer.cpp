@@ -5,9 +5,9 @@
 #include <Quorvel/DataIO/ReadFields.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/VC3/Compression.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <limits>
 #include <utility>

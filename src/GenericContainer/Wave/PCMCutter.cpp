@@ -1,9 +1,9 @@
 #include <Quorvel/GenericContainer/Wave/PCMCutter.h>
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/Wave/WaveMetadataCollector.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/Saturating.h>
 #include <Quorvel/Utils/Time.h>
 
@@ -164,7 +164,7 @@ void PCMCutter::describeUnit(DataIO::Chain const& unit)
 {
     long long editUnits = groupSize();
     if (unit.size() < fullSizeOfUnit_)
-        editUnits = std::min(editUnits, ceiling(editUnitsIn(unit)));
+        editUnits = std::min(editUnits, roundedUp(editUnitsIn(unit)));
     collector<WaveMetadataCollector>()->receiveHeaders(wave_, editRate_, static_cast<std::uint32_t>(editUnits));
 }
 

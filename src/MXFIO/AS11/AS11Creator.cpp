@@ -8,7 +8,6 @@
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/GenericContainer/S436M/VBIDataAnalyzer.h>
 #include <Quorvel/GenericContainer/Source.h>
@@ -22,6 +21,7 @@
 #include <Quorvel/Metadata/Structural/Preface.h>
 #include <Quorvel/Metadata/Structural/Wrappings.h>
 #include <Quorvel/OPBuilders/GenericOPBuilder.h>
+#include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Templates/Saturating.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
@@ -57,7 +57,7 @@ constexpr unsigned int TRACK_ID_STEP = 256;
 
 unsigned char framesPerSecond(Templates::Rational<int> const& rate)
 {
-    return Templates::safeCast<unsigned char, Exceptions::InvalidValue>(GenericContainer::roundedUp(rate));
+    return Templates::safeCast<unsigned char, Exceptions::InvalidValue>(roundedUp(rate));
 }
 
 Utils::TimeCode timecodeAt(Templates::Rational<int> const& rate, timeCodeParams_s const& start)

@@ -2,6 +2,7 @@
 
 #include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <optional>
 
@@ -52,16 +53,11 @@ std::optional<Bounds> boundsOf(TimelineTrack const& track)
     });
 }
 
-long long roundUp(Seconds const& value)
-{
-    return value.numerator() / value.denominator() + (value.numerator() % value.denominator() > 0);
-}
-
 /// The edit rate in whole frames per second; 0 when no time code has that rate.
 std::uint8_t frameRateOf(TimelineTrack const& track)
 {
     auto const rate = editRateOf(track);
-    long long const frames = rate ? roundUp(*rate) : 0;
+    long long const frames = rate ? roundedUp(*rate) : 0;
     return frames > 0 && frames <= 255 ? static_cast<std::uint8_t>(frames) : 0;
 }
 
@@ -98,7 +94,7 @@ Utils::TimeCode packageDurationAsTimeCode(GenericPackage const& package)
     Seconds const duration = frameRate ? packageDurationInSeconds(package) : UNKNOWN_DURATION;
     if (duration == UNKNOWN_DURATION)
         return {};
-    auto const frames = inRange([&] { return roundUp(duration * *editRateOf(*track)); });
+    auto const frames = inRange([&] { return roundedUp(duration * *editRateOf(*track)); });
     return frames ? Utils::TimeCode(frameRate, *frames, isDropFrame(track)) : Utils::TimeCode();
 }
 

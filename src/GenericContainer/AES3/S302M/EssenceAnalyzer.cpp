@@ -5,6 +5,7 @@
 #include <Quorvel/GenericContainer/AES3/Mapping.h>
 #include <Quorvel/GenericContainer/AES3/S302M/MetadataCollector.h>
 #include <Quorvel/GenericContainer/PCMAnalyzer_impl.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <optional>
 #include <utility>
@@ -87,9 +88,8 @@ private:
 
     void describeUnit(DataIO::Chain const& unit) override
     {
-        Rational<long long> const halfAbove = editUnitsIn(unit) + Rational<long long>(1, 2);
-        auto const nearest = static_cast<std::uint32_t>(halfAbove.numerator() / halfAbove.denominator());
-        collector<MetadataCollector>()->processEditUnit(decoder_.info(), editRate_, nearest);
+        auto const editUnits = static_cast<std::uint32_t>(roundedToNearest(editUnitsIn(unit)));
+        collector<MetadataCollector>()->processEditUnit(decoder_.info(), editRate_, editUnits);
     }
 
     std::unique_ptr<MetadataBuilder> makeCollector(MetadataBuilder::Setup const& setup) override

@@ -2,12 +2,12 @@
 
 #include <Quorvel/Essence/AES3/Bursts.h>
 #include <Quorvel/GenericContainer/DescriptorValues.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/GenericContainer/SoundCodings.h>
 #include <Quorvel/GenericContainer/SoundDescriptors.h>
 #include <Quorvel/Metadata/Structural/AES3AudioEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <optional>

@@ -9,8 +9,8 @@
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/MPEG/Mapping.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <optional>
 #include <utility>

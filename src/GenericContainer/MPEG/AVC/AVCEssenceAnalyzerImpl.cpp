@@ -5,8 +5,8 @@
 #include "ParameterSetHeader.h"
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/MPEG/Mapping.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <utility>

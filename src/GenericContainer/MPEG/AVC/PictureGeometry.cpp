@@ -1,7 +1,8 @@
 #include "PictureGeometry.h"
 
 #include "RP2027.h"
-#include <Quorvel/GenericContainer/Rates.h>
+
+#include <Quorvel/Templates/Fractions.h>
 
 #include <array>
 #include <span>

@@ -10,8 +10,8 @@
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/MPEG/Mapping.h>
 #include <Quorvel/GenericContainer/MPEG/VideoChecks.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
 #include <limits>

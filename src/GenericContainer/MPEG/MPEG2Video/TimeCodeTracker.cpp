@@ -2,7 +2,7 @@
 
 #include "MPEGHeaders.h"
 
-#include <Quorvel/GenericContainer/Rates.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::GenericContainer::MPEG::MPEG2Video {
 

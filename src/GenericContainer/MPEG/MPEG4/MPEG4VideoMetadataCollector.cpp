@@ -6,13 +6,13 @@
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/GenericContainer/MPEG/ColourLabels.h>
-#include <Quorvel/GenericContainer/Rates.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
 #include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
+#include <Quorvel/Templates/Fractions.h>
 
 namespace Quorvel::GenericContainer::MPEG::MPEG4 {
 
