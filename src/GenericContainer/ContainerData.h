@@ -35,7 +35,7 @@ struct AnalyzerEntry {
     /// The element takes this much of every content package, with its key, length and fill; 0 means that it varies.
     unsigned int entryByteCount = 0;
     /// This is the size of the element's key and length, and that of the smallest fill item behind it.
-    unsigned int entryKLLength = KEY_SIZE + SHORT_BER_SIZE;
+    unsigned int entryKLLength = SHORT_KL_SIZE;
     /// The essence starts this many seconds after the first content package does.
     Templates::Rational<long long> temporalOffset{};
     bool hasPosTable = false;

@@ -6,7 +6,7 @@ namespace Quorvel::GenericContainer {
 
 IndexSegmentInfo::IndexSegmentInfo(
     Templates::Rational<int> indexRate, unsigned int paddedSize, ContentWrapKind wrapKind, bool extendedTable)
-    : IndexSegmentInfo(indexRate, KEY_SIZE + SHORT_BER_SIZE, paddedSize, wrapKind, extendedTable)
+    : IndexSegmentInfo(indexRate, SHORT_KL_SIZE, paddedSize, wrapKind, extendedTable)
 {
 }
 

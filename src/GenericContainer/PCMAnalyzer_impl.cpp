@@ -16,7 +16,6 @@ using Templates::Rational;
 namespace {
 
 constexpr std::uint64_t SILENCE_BLOCK_SIZE = 64 * 1024;
-constexpr std::uint64_t SMALLEST_FILL_ITEM = KEY_SIZE + SHORT_BER_SIZE;
 
 } // namespace
 
@@ -124,7 +123,7 @@ void PCMAnalyzer_impl::appendSilence(std::uint64_t size, std::uint8_t value, Dat
 
 bool PCMAnalyzer_impl::isTooLongForFill(std::uint64_t size, std::uint64_t fullSize)
 {
-    return fullSize - size < SMALLEST_FILL_ITEM;
+    return fullSize - size < KLV::SMALLEST_FILL_ITEM;
 }
 
 } // namespace Quorvel::GenericContainer

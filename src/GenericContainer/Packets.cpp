@@ -39,9 +39,9 @@ std::unique_ptr<DataIO::Slice> keyAndLength(KLV::Key const& key, std::uint64_t l
 
 std::unique_ptr<DataIO::Slice> shortPacket(KLV::Key const& key, std::span<std::uint8_t const> value)
 {
-    auto slice = DataIO::newSlice(KEY_SIZE + SHORT_BER_SIZE + value.size());
+    auto slice = DataIO::newSlice(SHORT_KL_SIZE + value.size());
     writeKeyAndLength(key, value.size(), SHORT_BER_SIZE, slice->data());
-    std::copy(value.begin(), value.end(), slice->data() + KEY_SIZE + SHORT_BER_SIZE);
+    std::copy(value.begin(), value.end(), slice->data() + SHORT_KL_SIZE);
     return slice;
 }
 

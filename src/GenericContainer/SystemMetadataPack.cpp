@@ -75,7 +75,7 @@ SystemMetadataPack::SystemMetadataPack(DataIO::SliceReader& reader)
 
 std::unique_ptr<DataIO::Slice> SystemMetadataPack::serialize() const { return shortPacket(PACK_KEY(), value_); }
 
-unsigned long long SystemMetadataPack::serializedSize() const { return KEY_SIZE + SHORT_BER_SIZE + VALUE_SIZE; }
+unsigned long long SystemMetadataPack::serializedSize() const { return SHORT_KL_SIZE + VALUE_SIZE; }
 
 void SystemMetadataPack::incrementContinuityCount()
 {

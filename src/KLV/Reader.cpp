@@ -4,6 +4,7 @@
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/DataIO/WaitForBytes.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
 
@@ -13,7 +14,6 @@ namespace Quorvel::KLV {
 
 namespace {
 
-constexpr std::uint64_t KEY_SIZE = 16;
 constexpr std::uint64_t START_SIZE = 5; // the bytes by which a key is recognised
 
 bool startsKey(std::uint8_t const* bytes, Reader::PEEK_KIND kind)

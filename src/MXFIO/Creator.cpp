@@ -6,6 +6,7 @@
 #include <Quorvel/DataIO/ChainSinkDataAdapter.h>
 #include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/DataIO/SeekOrThrow.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <string>
@@ -156,14 +157,14 @@ std::optional<DataIO::Chain> Creator::compose(PackField const& record, DataIO::C
 {
     PartitionPack const& pack = *record.pack;
     std::uint64_t const packSize = pack.serializedSize();
-    if (packSize != record.packByteCount && packSize + SMALLEST_FILL_ITEM > record.packByteCount)
+    if (packSize != record.packByteCount && packSize + KLV::SMALLEST_FILL_ITEM > record.packByteCount)
         return std::nullopt;
 
     DataIO::Chain bytes;
     DataIO::ChainDataSinkAdapter sink(bytes, 0, record.packByteCount);
     pack.serialize(sink);
     if (packSize != record.packByteCount)
-        Utils::writeFillKLV(sink, record.packByteCount - packSize, FILL_BER_SIZE);
+        Utils::writeFillKLV(sink, record.packByteCount - packSize, KLV::SHORT_BER_SIZE);
 
     if (pack.headerByteCount() != 0) {
         MetadataArea const area(*metadata_, serializationOrder(), extraBytes, pack.kagSize());

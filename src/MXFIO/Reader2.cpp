@@ -1,6 +1,7 @@
 #include <Quorvel/MXFIO/Reader2.h>
 
 #include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/MXFIO/FileLayout.h>
 #include <Quorvel/MXFIO/Lookup.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -16,7 +17,6 @@ namespace {
 using Templates::saturatingDifference;
 using Templates::saturatingSum;
 
-constexpr std::uint64_t KEY_SIZE = 16;
 constexpr std::uint8_t KEY_PREFIX[] = {0x06, 0x0E, 0x2B, 0x34};
 constexpr std::uint64_t SEARCH_BLOCK_SIZE = 64 * 1024;
 /// Two searches of a file that grows overlap by this much, so that a pack which straddles them is found.
@@ -26,8 +26,8 @@ constexpr std::uint64_t MAX_PACK_SIZE = 4096;
 std::vector<std::size_t> keyOffsets(std::vector<std::uint8_t> const& bytes)
 {
     std::vector<std::size_t> offsets;
-    for (std::size_t offset = 0; offset + KEY_SIZE <= bytes.size(); ++offset) {
-        void const* const match = std::memchr(&bytes[offset], KEY_PREFIX[0], bytes.size() - KEY_SIZE + 1 - offset);
+    for (std::size_t offset = 0; offset + KLV::KEY_SIZE <= bytes.size(); ++offset) {
+        void const* const match = std::memchr(&bytes[offset], KEY_PREFIX[0], bytes.size() - KLV::KEY_SIZE + 1 - offset);
         if (!match)
             break;
         offset = static_cast<std::uint8_t const*>(match) - bytes.data();
@@ -45,7 +45,7 @@ bool searchKeysBackwards(Reader& reader, std::uint64_t begin, Predicate isWanted
     std::vector<std::uint8_t> block;
     for (std::uint64_t end = dataEnd(reader); end > begin;) {
         std::uint64_t const start = std::max(begin, saturatingDifference(end, SEARCH_BLOCK_SIZE));
-        block.resize(end - start + KEY_SIZE - 1); // The last key may reach into the block searched before.
+        block.resize(end - start + KLV::KEY_SIZE - 1); // The last key may reach into the block searched before.
         reader.source().seek(start);
         block.resize(reader.klvReader().source().read(block.data(), block.size()));
         std::vector<std::size_t> const offsets = keyOffsets(block);

@@ -1,6 +1,7 @@
 #include <Quorvel/Metadata/PartitionMetadata.h>
 
 #include <Quorvel/DataIO/DataSink.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/ElementAccess.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
@@ -18,10 +19,6 @@
 namespace Quorvel::Metadata {
 
 namespace {
-
-/// How many bytes the length of the fill item behind the primer pack takes.
-constexpr std::uint8_t FILL_BER_SIZE = 4;
-constexpr std::uint32_t SMALLEST_FILL = 16 + FILL_BER_SIZE;
 
 bool isPublicElement(Types::UniversalLabel const& label)
 {
@@ -136,7 +133,7 @@ std::uint64_t PartitionMetadata::serializedSize(bool withDark, bool withPrimer)
     if (withPrimer) {
         generateLocalTags();
         std::uint64_t const primerSize = dictionary_->primer()->serializedSize();
-        size += primerSize + Utils::alignBytes(prefaceKAGSize_, primerSize, SMALLEST_FILL);
+        size += primerSize + Utils::alignBytes(prefaceKAGSize_, primerSize, KLV::SMALLEST_FILL_ITEM);
     }
     return size;
 }
@@ -150,7 +147,7 @@ void PartitionMetadata::serialize(DataIO::DataSink& sink, bool withDark, Seriali
     if (withPrimer) {
         generateLocalTags();
         dictionary_->primer()->serialize(sink);
-        Utils::kagAlign(sink, prefaceKAGSize_, FILL_BER_SIZE);
+        Utils::kagAlign(sink, prefaceKAGSize_, KLV::SHORT_BER_SIZE);
     }
     for (MetadataSet const* const set : sets)
         set->serialize(sink, *dictionary_, withDark);

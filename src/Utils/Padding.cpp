@@ -3,6 +3,7 @@
 #include <Quorvel/ByteCoders/BERCoder.h>
 #include <Quorvel/DataIO/DataSink.h>
 #include <Quorvel/KLV/Key.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -11,7 +12,6 @@ namespace Quorvel::Utils {
 
 namespace {
 
-constexpr std::uint32_t KEY_SIZE = 16;
 constexpr std::uint8_t ZEROS[65'536] = {};
 
 } // namespace
@@ -29,14 +29,14 @@ std::uint64_t alignBytes(std::uint32_t kagSize, std::uint64_t position, std::uin
 
 void writeFillKLV(DataIO::DataSink& sink, std::uint64_t fillSize, std::uint8_t berSize)
 {
-    if (berSize == 0 || fillSize < KEY_SIZE + berSize)
+    if (berSize == 0 || fillSize < KLV::KEY_SIZE + berSize)
         QUORVEL_THROW(InvalidValue, "Is not possible to make a KLV Fill item which is less than 17 bytes in length");
-    std::uint64_t valueSize = fillSize - KEY_SIZE - berSize;
+    std::uint64_t valueSize = fillSize - KLV::KEY_SIZE - berSize;
     // Coded first, so that a length that does not fit leaves no lone key behind.
     std::uint8_t length[ByteCoders::MAX_BER_SIZE];
     ByteCoders::codeBER(valueSize, berSize, length);
 
-    sink.write(KLV::fillItemKey().rawBuffer(), KEY_SIZE);
+    sink.write(KLV::fillItemKey().rawBuffer(), KLV::KEY_SIZE);
     sink.write(length, berSize);
     while (valueSize > 0) {
         std::uint64_t const piece = std::min<std::uint64_t>(valueSize, sizeof ZEROS);
@@ -47,7 +47,7 @@ void writeFillKLV(DataIO::DataSink& sink, std::uint64_t fillSize, std::uint8_t b
 
 void kagAlign(DataIO::DataSink& sink, std::uint32_t kagSize, std::uint8_t berSize)
 {
-    if (std::uint64_t const gap = alignBytes(kagSize, sink.absoluteOffset(), KEY_SIZE + berSize); gap != 0)
+    if (std::uint64_t const gap = alignBytes(kagSize, sink.absoluteOffset(), KLV::KEY_SIZE + berSize); gap != 0)
         writeFillKLV(sink, gap, berSize);
 }
 

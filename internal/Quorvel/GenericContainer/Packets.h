@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Quorvel/DataIO/Slice.h>
+#include <Quorvel/KLV/Sizes.h>
 
 #include <cstdint>
 #include <memory>
@@ -12,10 +13,10 @@ class Key;
 
 namespace Quorvel::GenericContainer {
 
-inline constexpr unsigned int KEY_SIZE = 16;
-/// A length is coded in four bytes unless it needs more, and then in eight.
-inline constexpr unsigned char SHORT_BER_SIZE = 4;
-inline constexpr unsigned char LONG_BER_SIZE = 8;
+using KLV::KEY_SIZE;
+using KLV::LONG_BER_SIZE;
+using KLV::SHORT_BER_SIZE;
+using KLV::SHORT_KL_SIZE;
 
 /// Returns a byte count in the 32 bits that an index table has for it, or throws InvalidValue.
 std::uint32_t byteCount32(std::uint64_t byteCount);

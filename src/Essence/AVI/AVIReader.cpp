@@ -2,6 +2,7 @@
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Essence/Riff.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -18,8 +19,6 @@ namespace {
 constexpr std::uint32_t RIFF = fourCC("RIFF");
 constexpr std::uint32_t LIST = fourCC("LIST");
 
-constexpr std::uint64_t CHUNK_HEADER_SIZE = 8;
-constexpr std::uint64_t LIST_TYPE_SIZE = 4;
 constexpr std::uint32_t UNKNOWN_SIZE = 0xFFFFFFFF;
 /// A list with so many bytes left ends with the file.
 constexpr std::uint64_t UNBOUNDED = std::numeric_limits<std::uint64_t>::max();
@@ -146,7 +145,7 @@ bool AVIReader::parseElement(unsigned int& streamNumber, DataIO::Chain& chain)
         return true;
     }
     ChunkHeader const header = readChunkHeader();
-    lists_.back().remaining = reduced(lists_.back().remaining, CHUNK_HEADER_SIZE + padded(header.size));
+    lists_.back().remaining = reduced(lists_.back().remaining, Riff::CHUNK_HEADER_SIZE + padded(header.size));
     if (header.id == LIST || header.id == RIFF)
         return enterList(header);
 
@@ -173,7 +172,7 @@ bool AVIReader::parseTopLevelElement()
 
 AVIReader::ChunkHeader AVIReader::readChunkHeader()
 {
-    auto const bytes = reader_.readAligned(CHUNK_HEADER_SIZE);
+    auto const bytes = reader_.readAligned(Riff::CHUNK_HEADER_SIZE);
     return {loadLittleEndian<std::uint32_t>(bytes->data()), loadLittleEndian<std::uint32_t>(bytes->data() + 4)};
 }
 
@@ -185,7 +184,7 @@ bool AVIReader::enterList(ChunkHeader const& header)
         return false;
     bool const holdsEssence = type == fourCC("movi") || (type == fourCC("rec ") && isAmongEssence());
     lists_.push_back(
-        {holdsEssence, header.size == UNKNOWN_SIZE ? UNBOUNDED : reduced(padded(header.size), LIST_TYPE_SIZE)});
+        {holdsEssence, header.size == UNKNOWN_SIZE ? UNBOUNDED : reduced(padded(header.size), Riff::LABEL_SIZE)});
     return true;
 }
 

@@ -2,13 +2,11 @@
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/DataSink.h>
+#include <Quorvel/Essence/Riff.h>
 
 namespace Quorvel::Essence::Wave {
 
 namespace {
-
-constexpr std::uint32_t LABEL_SIZE = 4;
-constexpr std::uint32_t CHUNK_HEADER_SIZE = 8;
 
 bool needsExtensibleFormat(std::uint16_t bitsPerSample) { return bitsPerSample > 16; }
 
@@ -52,20 +50,20 @@ void writeChunkHeader(DataIO::DataSink& sink, std::uint8_t const* chunkId, std::
 {
     if (sink.absoluteOffset() % 2 != 0)
         writeField(sink, std::uint8_t{0});
-    sink.write(chunkId, LABEL_SIZE);
+    sink.write(chunkId, Riff::LABEL_SIZE);
     writeField(sink, size);
 }
 
 void writeRIFFHeaderAndFormat(DataIO::DataSink& sink, std::uint32_t riffSize, FormatPCMChunk const& format)
 {
     writeChunkHeader(sink, RIFF_CHUNK_LABEL, riffSize);
-    sink.write(WAVE_CHUNK_LABEL, LABEL_SIZE);
+    sink.write(WAVE_CHUNK_LABEL, Riff::LABEL_SIZE);
     writeFormatChunk(sink, format);
 }
 
 std::uint32_t minimalHeaderSize(std::uint16_t bitsPerSample)
 {
-    return LABEL_SIZE + CHUNK_HEADER_SIZE + formatChunkSize(bitsPerSample) + CHUNK_HEADER_SIZE;
+    return Riff::LABEL_SIZE + Riff::CHUNK_HEADER_SIZE + formatChunkSize(bitsPerSample) + Riff::CHUNK_HEADER_SIZE;
 }
 
 } // namespace Quorvel::Essence::Wave

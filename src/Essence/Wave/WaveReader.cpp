@@ -1,6 +1,7 @@
 #include <Quorvel/Essence/Wave/WaveReader.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/Essence/Riff.h>
 
 #include <algorithm>
 #include <limits>
@@ -10,9 +11,7 @@ namespace Quorvel::Essence::Wave {
 
 namespace {
 
-constexpr std::uint64_t LABEL_SIZE = 4;
-constexpr std::uint64_t CHUNK_HEADER_SIZE = 8;
-constexpr std::uint64_t RIFF_HEADER_SIZE = CHUNK_HEADER_SIZE + LABEL_SIZE;
+constexpr std::uint64_t RIFF_HEADER_SIZE = Riff::CHUNK_HEADER_SIZE + Riff::LABEL_SIZE;
 
 } // namespace
 
@@ -83,7 +82,7 @@ bool WaveReader::loadRIFFHeader()
     state_ = InvalidHeader;
     auto const header = reader_.readAligned(RIFF_HEADER_SIZE);
     if (!isChunkType(header->data(), RIFF_CHUNK_LABEL) ||
-        !isChunkType(header->data() + CHUNK_HEADER_SIZE, WAVE_CHUNK_LABEL))
+        !isChunkType(header->data() + Riff::CHUNK_HEADER_SIZE, WAVE_CHUNK_LABEL))
         return false;
     state_ = BetweenChunks;
     return true;
@@ -92,11 +91,11 @@ bool WaveReader::loadRIFFHeader()
 bool WaveReader::loadChunkHeader(ChunkId& chunkId, std::uint32_t& chunkSize)
 {
     skipPadBytes();
-    if (!reader_.hasData(CHUNK_HEADER_SIZE))
+    if (!reader_.hasData(Riff::CHUNK_HEADER_SIZE))
         return false;
-    auto const header = reader_.readAligned(CHUNK_HEADER_SIZE);
-    chunkId.assign(header->data(), LABEL_SIZE);
-    chunkSize = ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + LABEL_SIZE);
+    auto const header = reader_.readAligned(Riff::CHUNK_HEADER_SIZE);
+    chunkId.assign(header->data(), Riff::LABEL_SIZE);
+    chunkSize = ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + Riff::LABEL_SIZE);
     return true;
 }
 
@@ -118,7 +117,10 @@ std::uint64_t WaveReader::remainingData() const
     return dataSize_ == UNKNOWN_CHUNK_SIZE ? UNKNOWN_CHUNK_SIZE : dataSize_ - dataPosition_;
 }
 
-bool WaveReader::isChunkType(std::uint8_t const* a, std::uint8_t const* b) { return std::equal(a, a + LABEL_SIZE, b); }
+bool WaveReader::isChunkType(std::uint8_t const* a, std::uint8_t const* b)
+{
+    return std::equal(a, a + Riff::LABEL_SIZE, b);
+}
 
 bool WaveReader::tryToLoadRIFFHeader()
 {
@@ -132,7 +134,7 @@ bool WaveReader::tryToLoadRIFFHeader()
 void WaveReader::skipPadBytes()
 {
     while (reader_.hasData()) {
-        auto slice = reader_.read(CHUNK_HEADER_SIZE);
+        auto slice = reader_.read(Riff::CHUNK_HEADER_SIZE);
         std::uint8_t const* const bytes = slice->data();
         slice->removePrefix(std::find_if(bytes, bytes + slice->size(), [](auto byte) { return byte != 0; }) - bytes);
         if (slice->size() > 0)

@@ -23,7 +23,6 @@ constexpr std::uint16_t TIMECODE_ARRAY_TAG = 0x0102;
 
 constexpr std::size_t TAG_SIZE = 2;
 constexpr std::size_t LOCAL_LENGTH_SIZE = 2;
-constexpr std::size_t KL_SIZE = KEY_SIZE + SHORT_BER_SIZE;
 constexpr int MAXIMUM_ELEMENT_SIZE = 9192;
 /// With this many timecodes an element has exactly the maximum size.
 constexpr std::size_t MAXIMUM_TIMECODE_COUNT = 1144;
@@ -55,7 +54,8 @@ void appendMetadata(Bytes& set, DataIO::Chain const& metadata)
     if (metadata.size() < TAG_SIZE)
         QUORVEL_THROW(InvalidValue, "SystemItemMetadata must begin with a local tag of two bytes.");
     // The element must leave room for the fill item that pads it to the maximum size.
-    if (KL_SIZE + set.size() + LOCAL_LENGTH_SIZE + KL_SIZE + metadata.size() > MAXIMUM_ELEMENT_SIZE - KL_SIZE)
+    if (SHORT_KL_SIZE + set.size() + LOCAL_LENGTH_SIZE + SHORT_KL_SIZE + metadata.size() >
+        MAXIMUM_ELEMENT_SIZE - SHORT_KL_SIZE)
         QUORVEL_THROW(InvalidValue, "SystemItemMetadata size is bigger than allowed.");
 
     auto const joined = metadata.makeSlice(0, metadata.size());

@@ -3,6 +3,7 @@
 #include "MetadataArea.h"
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Types/Collection.h>
 #include <Quorvel/Utils/Padding.h>
@@ -37,7 +38,7 @@ WrittenPartition AbstractPartitionWriter::writePartitionPack(
 {
     DataIO::ChainDataSinkAdapter sink(output, request.runInSize, PARTITION_BLOCK_SIZE);
     pack->serialize(sink);
-    Utils::kagAlign(sink, kagSizeOf(request), FILL_BER_SIZE);
+    Utils::kagAlign(sink, kagSizeOf(request), KLV::SHORT_BER_SIZE);
     hasPartition_ = true;
     return {std::move(pack), sink.absoluteOffset() - request.runInSize};
 }

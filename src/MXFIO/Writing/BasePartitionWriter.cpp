@@ -3,6 +3,7 @@
 #include "MetadataArea.h"
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <algorithm>
@@ -50,7 +51,7 @@ void BasePartitionWriter::writeIndex(
     // The index begins on a grid line, so the grid may count from here.
     DataIO::ChainDataSinkAdapter sink(output, 0, PARTITION_BLOCK_SIZE);
     writeIndexSegments(request.index, sink);
-    Utils::kagAlign(sink, kagSizeOf(request), FILL_BER_SIZE);
+    Utils::kagAlign(sink, kagSizeOf(request), KLV::SHORT_BER_SIZE);
     if (sink.absoluteOffset() != indexByteCount)
         QUORVEL_THROW(Assertion, "The index table segments do not have the size that their generator has given.");
 }

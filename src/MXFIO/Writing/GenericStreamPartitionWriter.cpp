@@ -3,6 +3,7 @@
 #include "MetadataArea.h"
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Utils/Padding.h>
 
 namespace Quorvel::MXFIO {
@@ -31,7 +32,7 @@ void GenericStreamPartitionWriter::writeData(DataIO::Chain& output, EssencePiece
         return;
     if (piece.unitBoundary) {
         DataIO::ChainDataSinkAdapter sink(output, output.size(), PARTITION_BLOCK_SIZE);
-        Utils::kagAlign(sink, source_->kagSize(), FILL_BER_SIZE);
+        Utils::kagAlign(sink, source_->kagSize(), KLV::SHORT_BER_SIZE);
     }
     exhausted_ = source_->done();
 }

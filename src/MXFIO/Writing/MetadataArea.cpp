@@ -2,6 +2,7 @@
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
 #include <Quorvel/DataIO/ChainSinkDataAdapter.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/MXFIO/PartitionMetadataSerializationListener.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Padding.h>
@@ -17,7 +18,7 @@ constexpr bool WITH_PRIMER = true;
 
 std::uint64_t alignedSize(std::uint64_t size, std::uint32_t kagSize)
 {
-    return size + Utils::alignBytes(kagSize, size, SMALLEST_FILL_ITEM);
+    return size + Utils::alignBytes(kagSize, size, KLV::SMALLEST_FILL_ITEM);
 }
 
 DataIO::Chain askForExtraBytes(PartitionMetadataSerializationListener* listener, std::uint64_t offset,
@@ -50,7 +51,7 @@ void MetadataArea::write(std::uint64_t headerByteCount, DataIO::Chain& output) c
     if (sink.absoluteOffset() != contentSize_)
         QUORVEL_THROW(Assertion, "The header metadata has changed its size while it was written.");
     if (headerByteCount > contentSize_)
-        Utils::writeFillKLV(sink, headerByteCount - contentSize_, FILL_BER_SIZE);
+        Utils::writeFillKLV(sink, headerByteCount - contentSize_, KLV::SHORT_BER_SIZE);
 }
 
 } // namespace Quorvel::MXFIO

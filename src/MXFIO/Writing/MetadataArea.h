@@ -9,9 +9,6 @@ namespace Quorvel::MXFIO {
 
 class PartitionMetadataSerializationListener;
 
-/// Every fill item of the partition writers has a length field of this size.
-inline constexpr std::uint8_t FILL_BER_SIZE = 4;
-inline constexpr std::uint32_t SMALLEST_FILL_ITEM = 16 + FILL_BER_SIZE;
 /// The many small writes of a partition are collected in blocks of this size.
 inline constexpr std::uint64_t PARTITION_BLOCK_SIZE = 10'240;
 
