@@ -3,6 +3,7 @@
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/Seeker.h>
+#include <Quorvel/MXFIO/SegmentCoverage.h>
 #include <Quorvel/Metadata/Structural/GenericPictureEssenceDescriptor.h>
 #include <Quorvel/Templates/Fractions.h>
 #include <Quorvel/Templates/SafeCast.h>
@@ -15,8 +16,6 @@ namespace {
 
 /// No real position is as large as this, and a sum of a few smaller ones cannot overflow.
 constexpr long long POSITION_LIMIT = 1LL << 60;
-/// A TemporalOffset has 8 bits, so no edit unit is stored further from where it is displayed.
-constexpr long long MAX_REORDERING = 128;
 
 bool isPlausible(long long position) { return -POSITION_LIMIT < position && position < POSITION_LIMIT; }
 
@@ -149,7 +148,7 @@ bool BaseElementEssenceReader::endOfStream() const
         return true;
     // The count falls short when a seek has passed over a picture that is stored early, or fractions were rounded.
     long long const beyondEnd = packageTrackEditUnit_ - setup_.start - end;
-    return beyondEnd >= 0 && (beyondEnd >= MAX_REORDERING || !hasFramePrediction());
+    return beyondEnd >= 0 && (beyondEnd >= MAX_ENTRY_OFFSET || !hasFramePrediction());
 }
 
 bool BaseElementEssenceReader::beginEditUnit(EditUnit& unit)

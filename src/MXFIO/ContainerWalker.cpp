@@ -14,7 +14,7 @@ namespace Quorvel::MXFIO {
 
 namespace {
 
-bool isSystemItem(KLV::Key const& key) { return itemTypeOf(key2TrackNumber(key)) == CP_SYSTEM_ITEM; }
+bool isSystemItem(KLV::Key const& key) { return itemTypeOf(key2TrackNumber(key)) == ItemType::CP_SYSTEM; }
 
 void advance(long long& contentPackage)
 {

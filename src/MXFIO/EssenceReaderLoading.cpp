@@ -182,7 +182,7 @@ ContentStorageReader* EssenceReader::PackageLoader::containerOf(GenericPackage c
 bool EssenceReader::PackageLoader::takeElement(
     ContentStorageReader const& container, std::uint32_t trackNumber, Timeline const& timeline)
 {
-    if (itemTypeOf(trackNumber) != GC_DATA_ITEM && itemTypeOf(trackNumber) != GC_COMPOUND_ITEM)
+    if (itemTypeOf(trackNumber) != ItemType::GC_DATA && itemTypeOf(trackNumber) != ItemType::GC_COMPOUND)
         return true;
     auto const taken =
         takenElements_.try_emplace({&container, withoutElementCount(trackNumber)}, &timeline.track).first;

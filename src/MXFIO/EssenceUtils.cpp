@@ -109,7 +109,7 @@ Partition* partitionContainingRelativeOffset(
 
 KLV::Key trackNumber2Key(Types::UInt32 const& trackNumber)
 {
-    KLV::Bytes<16> key = itemTypeOf(trackNumber.value()) == CP_SYSTEM_ITEM ? SYSTEM_ITEM_KEY : ESSENCE_ELEMENT_KEY;
+    KLV::Bytes<16> key = itemTypeOf(trackNumber.value()) == ItemType::CP_SYSTEM ? SYSTEM_ITEM_KEY : ESSENCE_ELEMENT_KEY;
     ByteCoders::storeBigEndian(trackNumber.value(), key.values + TRACK_NUMBER_OFFSET);
     return KLV::Key(key.values);
 }

@@ -66,7 +66,7 @@ bool Seeker::registerElement(std::uint32_t trackNumber, PackageWalk& walk)
 {
     if (trackNumberExists(trackNumber) || elements_.size() == MAX_ELEMENTS)
         return false;
-    bool const continuesSystemItem = systemElement_ && itemTypeOf(trackNumber) == CP_SYSTEM_ITEM;
+    bool const continuesSystemItem = systemElement_ && itemTypeOf(trackNumber) == ItemType::CP_SYSTEM;
     if (continuesSystemItem && offsetInFirstPackage(walk.deltaIndex) > walk.packageOffset)
         return true;
     passDeltaEntryOfFill(walk);
@@ -77,7 +77,7 @@ bool Seeker::registerElement(std::uint32_t trackNumber, PackageWalk& walk)
 
     if (element.deltaEntry.posTableIndex() == TEMPORAL_REORDERING)
         temporalReorderingTrackNumber_ = trackNumber;
-    if (itemTypeOf(trackNumber) == CP_SYSTEM_ITEM) {
+    if (itemTypeOf(trackNumber) == ItemType::CP_SYSTEM) {
         QUORVEL_ENFORCE(NotImplemented, !systemElement_ || !hasDeltaEntries,
             "systemTrackNumber_ == 0 || deltaEntryArray_ == nullptr || deltaEntryArray_ -> size () == 0",
             "The current file indexes more than one System element.");
@@ -168,7 +168,7 @@ std::optional<std::uint32_t> Seeker::findElement(KLV::Key const& key) const
 {
     std::uint32_t const trackNumber = key2TrackNumber(key);
     std::optional<std::uint32_t> const position = positionOf(trackNumber);
-    return !position && itemTypeOf(trackNumber) == CP_SYSTEM_ITEM ? systemElement_ : position;
+    return !position && itemTypeOf(trackNumber) == ItemType::CP_SYSTEM ? systemElement_ : position;
 }
 
 std::uint32_t Seeker::elementIndexForTrack(KLV::Key const& key, bool next) const

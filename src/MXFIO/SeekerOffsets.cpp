@@ -92,7 +92,7 @@ bool Seeker::byteOffsetForElement(long long editUnit, std::uint32_t trackNumber,
     std::optional<std::uint32_t> position = positionOf(trackNumber);
     QUORVEL_ENFORCE(KeyNotFound, position, "element != elements_.end ()", "Track number not in Essence container");
     // The system items right before an element are read with it, for the sake of their listener.
-    while (*position > 0 && itemTypeOf(elements_[*position - 1].trackNumber) == CP_SYSTEM_ITEM)
+    while (*position > 0 && itemTypeOf(elements_[*position - 1].trackNumber) == ItemType::CP_SYSTEM)
         --*position;
 
     Element const& element = elements_[*position];

@@ -14,9 +14,6 @@ using IndexTables::IndexEntry;
 using IndexTables::IndexTableSegmentWithGOPInfo;
 using Templates::Rational;
 
-/// The offsets of an index entry have 8 bits, so they reach no further than this.
-constexpr int MAX_OFFSET = 128;
-
 /// No offset leads before the first edit unit.
 long long moved(long long position, int offset) { return std::max(position + offset, 0LL); }
 
@@ -56,7 +53,7 @@ bool posTableValuesMayBeSeconds(IndexTableSegmentWithGOPInfo const& segment)
 IndexEntry const* Seeker::indexEntryOf(long long editUnit) const
 {
     // This leaves room for the offsets of the entry to be added to its position.
-    bool const isInRange = editUnit >= 0 && editUnit < std::numeric_limits<long long>::max() - 2 * MAX_OFFSET;
+    bool const isInRange = editUnit >= 0 && editUnit < std::numeric_limits<long long>::max() - 2 * MAX_ENTRY_OFFSET;
     Segment const* const segment = isInRange ? segmentOf(editUnit) : nullptr;
     std::optional<std::uint32_t> const number = segment ? entryNumberOf(*segment, editUnit) : std::nullopt;
     return number ? &segment->indexEntry(*number) : nullptr;
@@ -159,7 +156,7 @@ void Seeker::completeGOPInfo(Segment const& segment, std::uint32_t index) const
 // Finds the nearest entry whose TemporalOffset leads to the position.
 signed char Seeker::searchGOPDistance(long long position) const
 {
-    for (int reach = 0; reach < MAX_OFFSET; ++reach) {
+    for (int reach = 0; reach < MAX_ENTRY_OFFSET; ++reach) {
         for (int const distance : {reach, -reach}) {
             IndexEntry const* const displayed = indexEntryOf(position + distance);
             if (displayed && displayed->temporalOffset() == -distance)

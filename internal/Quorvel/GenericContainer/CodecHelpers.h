@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/GenericContainer/ItemType.h>
 #include <Quorvel/Templates/Rational.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
@@ -22,19 +23,6 @@ class SourcePackage;
 
 namespace Quorvel::GenericContainer {
 
-/// The values of byte 12 of an element key: the items of the SDTI-CP compatible and of the general content package.
-namespace ItemType {
-inline constexpr unsigned char CP_SYSTEM = 0x04;
-inline constexpr unsigned char CP_PICTURE = 0x05;
-inline constexpr unsigned char CP_SOUND = 0x06;
-inline constexpr unsigned char CP_DATA = 0x07;
-inline constexpr unsigned char GC_SYSTEM = 0x14;
-inline constexpr unsigned char GC_PICTURE = 0x15;
-inline constexpr unsigned char GC_SOUND = 0x16;
-inline constexpr unsigned char GC_DATA = 0x17;
-inline constexpr unsigned char GC_COMPOUND = 0x18;
-} // namespace ItemType
-
 /// The numbers by which the essence container labels of most mappings name the wrapping, and the byte that has them.
 namespace WrappingSchemes {
 inline constexpr unsigned char FRAME = 1;
@@ -46,6 +34,9 @@ inline constexpr int LABEL_BYTE = 14;
 /// for a scheme that is neither frame nor clip wrapping.
 unsigned char elementTypeFor(
     unsigned char scheme, unsigned char frameWrapped, unsigned char clipWrapped, std::wstring_view analyzer);
+
+/// This byte of a label has the version of the register in which the label first stood.
+inline constexpr int LABEL_VERSION_BYTE = 7;
 
 /// Returns the label with the bytes from index `first` on replaced. Indices count from 0.
 Types::UniversalLabel withBytes(Types::UniversalLabel label, int first, std::initializer_list<std::uint8_t> bytes);

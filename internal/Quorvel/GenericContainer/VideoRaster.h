@@ -25,6 +25,15 @@ inline constexpr std::uint8_t VERTICAL_MID_POINT = 6;
 inline constexpr std::uint8_t UNKNOWN = 0xFF;
 } // namespace ColorSitings
 
+/// The values of a picture descriptor's FieldDominance: the number of the field that is shown first.
+namespace FieldDominances {
+inline constexpr std::uint8_t TOP_FIELD = 1;
+inline constexpr std::uint8_t BOTTOM_FIELD = 2;
+} // namespace FieldDominances
+
+/// A picture descriptor has this FrameLayout when the essence does not tell.
+inline constexpr std::uint8_t UNKNOWN_FRAME_LAYOUT = 0xFF;
+
 /// The video signal that pictures come from.
 struct VideoRaster {
     std::uint8_t signalStandard = SignalStandards::NONE;

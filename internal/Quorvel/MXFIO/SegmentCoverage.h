@@ -7,6 +7,9 @@
 /// These functions tell which edit units an index table segment covers.
 namespace Quorvel::MXFIO {
 
+/// The TemporalOffset and the KeyFrameOffset of an index entry have 8 bits, so they reach no further than this.
+inline constexpr int MAX_ENTRY_OFFSET = 128;
+
 inline long long startOf(IndexTables::IndexTableSegment const& segment) { return segment.indexStartPosition().value(); }
 
 /// A segment with neither a duration nor index entries covers every edit unit.

@@ -1,13 +1,13 @@
 #pragma once
 
+#include <Quorvel/GenericContainer/ItemType.h>
 #include <Quorvel/KLV/Key.h>
 
 /// The four bytes of a track number are the item type, the element count, the element type and the element number
 /// (SMPTE ST 379).
 namespace Quorvel::MXFIO {
 
-/// These are the item types that reading treats in a way of their own.
-enum ItemType : std::uint8_t { CP_SYSTEM_ITEM = 0x04, GC_DATA_ITEM = 0x17, GC_COMPOUND_ITEM = 0x18 };
+namespace ItemType = GenericContainer::ItemType;
 
 constexpr std::uint8_t itemTypeOf(std::uint32_t trackNumber) { return static_cast<std::uint8_t>(trackNumber >> 24); }
 

@@ -4,6 +4,7 @@
 #include <Quorvel/Essence/EditRates.h>
 #include <Quorvel/GenericContainer/AES3/AES3MetadataCollector.h>
 #include <Quorvel/GenericContainer/AES3/Mapping.h>
+#include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 
 #include <algorithm>
@@ -17,9 +18,6 @@ using Templates::Rational;
 
 namespace {
 
-/// Byte 14 names the bit rate for 625/50; one more names it for 525/60.
-constexpr KLV::ValueLabel<"01.0d.01.03.01.02.01.01.01"> D10_UNIVERSAL_LABEL;
-constexpr int D10_FORMAT_BYTE = 14;
 constexpr unsigned char D10_SOUND_ELEMENT = 0x10;
 
 /// An edit rate with the sample counts of its elements.
@@ -93,7 +91,7 @@ public:
         if (!isD10())
             return aes3Label_;
         auto const format = static_cast<std::uint8_t>(rate_->varies() ? constraints_ + 1 : constraints_);
-        return withBytes(D10_UNIVERSAL_LABEL(), D10_FORMAT_BYTE, {format});
+        return D10::essenceContainerOf(format);
     }
     bool isCBE() const override { return rate_ && !rate_->varies(); }
     int boundedEditUnitSize() const override

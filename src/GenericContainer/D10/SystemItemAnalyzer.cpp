@@ -1,6 +1,7 @@
 #include <Quorvel/GenericContainer/D10/SystemItemAnalyzer.h>
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
+#include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/D10/SystemMetadataSet.h>
 #include <Quorvel/GenericContainer/Packets.h>
 #include <Quorvel/GenericContainer/SystemMetadataPack.h>
@@ -13,8 +14,6 @@ namespace Quorvel::GenericContainer::D10 {
 
 namespace {
 
-/// D-10 aligns its items to a grid of this size, and a system item usually fits into one step of it.
-constexpr int D10_KAG_SIZE = 512;
 constexpr KLV::Constant<Types::UniversalLabel, KLV::Bytes<16>{}> NO_LABEL;
 
 /// Reads the sets that the pack announces, and appends their packets.
@@ -60,12 +59,12 @@ bool SystemItemAnalyzer::nextEditUnit(EditUnit& unit)
 
 int SystemItemAnalyzer::boundedEditUnitSize() const
 {
-    return boundedEditUnitSize_ > 0 ? boundedEditUnitSize_ : D10_KAG_SIZE;
+    return boundedEditUnitSize_ > 0 ? boundedEditUnitSize_ : static_cast<int>(KAG_SIZE);
 }
 
 unsigned char SystemItemAnalyzer::itemTypeIdentifier() const { return ItemType::CP_SYSTEM; }
 
-unsigned int SystemItemAnalyzer::requiredKAGSize() const { return D10_KAG_SIZE; }
+unsigned int SystemItemAnalyzer::requiredKAGSize() const { return KAG_SIZE; }
 
 unsigned char SystemItemAnalyzer::desiredBERSize() const { return SHORT_BER_SIZE; }
 

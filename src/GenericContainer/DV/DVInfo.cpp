@@ -1,6 +1,7 @@
 #include <Quorvel/GenericContainer/DV/DVInfo.h>
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
+#include <Quorvel/GenericContainer/DV/DVParameters.h>
 #include <Quorvel/GenericContainer/VideoRaster.h>
 #include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
 #include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
@@ -39,8 +40,6 @@ LabelBytes labelBytesOf(DVInfo const& info)
     return {};
 }
 
-bool is625Lines(DVInfo const& info) { return info.getSourceCoding() == SOURCE_CODING_625_50; }
-
 std::uint8_t forLineSystem(DVInfo const& info, std::uint8_t byteAt525Lines)
 {
     return static_cast<std::uint8_t>(byteAt525Lines + (is625Lines(info) ? 1 : 0));
@@ -50,7 +49,6 @@ using Data = DVInfo::CDCIDescriptorData;
 
 constexpr std::uint8_t FULL_FRAME = 0;
 constexpr std::uint8_t SEPARATE_FIELDS = 1;
-constexpr std::uint8_t UNKNOWN_FRAME_LAYOUT = 0xFF;
 
 void setRaster(Data& data, VideoRaster const& raster, std::uint32_t width, std::uint32_t frameHeight, bool interlaced)
 {
@@ -162,7 +160,7 @@ bool DVInfo::createCDCIDescriptorData()
 {
     enforceKnown(signalType_);
     cdci_ = {};
-    cdci_.fieldDominance = UInt8(1);
+    cdci_.fieldDominance = UInt8(FieldDominances::TOP_FIELD);
     if (aspectRatio_ == ASPECT_RATIO_4_3)
         cdci_.aspectRatio = Types::Rational(4, 3);
     else if (aspectRatio_ == ASPECT_RATIO_16_9)

@@ -11,8 +11,6 @@ namespace {
 
 using Rate = Templates::Rational<int>;
 
-bool is625Lines(DVInfo const& info) { return info.getSourceCoding() == SOURCE_CODING_625_50; }
-
 /// The number of frames in a second. A 720p signal has two pictures in the time of each.
 Rate frameRateOf(DVInfo const& info) { return is625Lines(info) ? Rate(25) : Rate(30'000, 1001); }
 

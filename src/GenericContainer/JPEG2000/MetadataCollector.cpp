@@ -55,7 +55,7 @@ PictureValues pictureValuesOf(ImageTileSize const& siz, Wrapping const& wrapping
     values.videoLineMap = raster.videoLineMap;
     values.aspectRatio = aspectRatioOf(siz, raster, wrapping.isFieldBased());
     if (wrapping.isFieldBased())
-        values.fieldDominance = 1;
+        values.fieldDominance = FieldDominances::TOP_FIELD;
     if (isCinemaProfile(siz.rSiz)) {
         values.signalStandard = SignalStandards::SMPTE_428;
         values.captureGamma = TransferCharacteristicsULs::st_dcdm();

@@ -1,5 +1,6 @@
 #include "PelluxStitchedSetup.h"
 
+#include <Quorvel/Essence/MPEG/SystemStartCode.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/PelluxPacked/Labels.h>
 #include <Quorvel/GenericContainer/PelluxPacked/StitchedDescriptor.h>
@@ -20,7 +21,6 @@ namespace {
 
 /// This is the High 4:2:2 Intra profile of AVC, the only coding that tiles may name.
 constexpr KLV::ValueLabel<"0a.04.01.02.02.01.32.30.01"> SUPPORTED_COMPRESSION;
-constexpr unsigned char TILE_STREAM_ID = 0xE0;
 
 /// Returns new header metadata with the dictionary of the real one.
 Templates::SharedPtr<Metadata::PartitionMetadata> mockOf(Metadata::PartitionMetadata const& metadata)
@@ -85,7 +85,8 @@ void PelluxStitchedSetup::startAnalyzer(std::size_t tileIndex)
     Tile& tile = tiles_[tileIndex];
     tile.package =
         dynamic_cast<SourcePackage*>(mockMetadata_->createMetadataSet(StructuralMetadataKeys::sourcePackage()));
-    auto analyzer = std::make_unique<MPEG::AVC::AVCEssenceAnalyzer>(tile.source, TILE_STREAM_ID, false);
+    auto analyzer =
+        std::make_unique<MPEG::AVC::AVCEssenceAnalyzer>(tile.source, Essence::MPEG::FIRST_VIDEO_STREAM, false);
     analyzer->setMetadata(*mockMetadata_, tile.package, 0, 0);
     QUORVEL_ENFORCE(InvalidFormat, analyzer->preload(), "m_tileAnalyzers [tileIdx] -> preload ()",
         L"Could not parse inner bitstream in tile " + std::to_wstring(tileIndex) + L" of PelluxStitched stream.");

@@ -26,7 +26,6 @@ namespace {
 using OptionalLabel = std::optional<Types::UniversalLabel>;
 
 constexpr KLV::ValueLabel<"0d.04.01.02.02.03.06.00.00"> PICTURE_CODING;
-constexpr FrameLayoutModes UNKNOWN_FRAME_LAYOUT{0xFF};
 
 enum ColorPrimaries { BT_709 = 1, BT_601_625 = 5, BT_601_525 = 6, BT_2020 = 9, DCI_P3 = 11, P3_D65 = 12 };
 
@@ -91,10 +90,11 @@ PictureValues pictureValuesOf(ProResFrameData const& frame)
     values.storedWidth = values.sampledWidth = values.displayWidth = header.horizontal_size.data();
     values.storedHeight = values.sampledHeight = values.displayHeight = frame.firstPicture.picture_vertical_size;
 
-    values.frameLayout = header.interlace_mode == PROGRESSIVE ? FrameLayoutModes::FullFrame : UNKNOWN_FRAME_LAYOUT;
+    values.frameLayout =
+        header.interlace_mode == PROGRESSIVE ? FrameLayoutModes::FullFrame : FrameLayoutModes{UNKNOWN_FRAME_LAYOUT};
     if (header.isInterlaced()) {
         values.frameLayout = FrameLayoutModes::SeparateFields;
-        values.fieldDominance = 1;
+        values.fieldDominance = FieldDominances::TOP_FIELD;
     }
     if (header.interlace_mode == BOTTOM_FIELD_FIRST)
         values.storedF2Offset = -1;

@@ -12,7 +12,6 @@ using namespace Metadata::Structural;
 namespace {
 
 constexpr KLV::ValueLabel<"0a.04.01.02.02.71.00.00.00"> PICTURE_CODING;
-constexpr int LABEL_VERSION_BYTE = 7;
 constexpr int LABEL_CODE_BYTE = 13;
 
 std::array<std::int32_t, 2> videoLineMapOf(std::uint32_t width, std::uint32_t height, bool interlaced)

@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/Wave/MPEGForwarder.h>
 
+#include <Quorvel/Essence/MPEG/SystemStartCode.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 
 #include <utility>
@@ -8,14 +9,13 @@ namespace Quorvel::GenericContainer::Wave {
 
 namespace {
 
-constexpr std::uint8_t FIRST_AUDIO_STREAM_ID = 0xC0;
 constexpr unsigned char MPEG_CUSTOM_WRAPPING = 0x7F;
 
 } // namespace
 
 MPEGForwarder::MPEGForwarder(EssenceAnalyzer& owner, Templates::SharedPtr<DataIO::SliceSource> sound)
     : EssenceAnalyzer_impl(owner, std::move(sound)),
-      mpeg_(reader(), /*constantFrameSize*/ false, FIRST_AUDIO_STREAM_ID)
+      mpeg_(reader(), /*constantFrameSize*/ false, Essence::MPEG::FIRST_AUDIO_STREAM)
 {
     mpeg_.preload();
 }

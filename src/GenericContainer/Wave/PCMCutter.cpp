@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/Wave/PCMCutter.h>
 
+#include <Quorvel/GenericContainer/AES3/Mapping.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/Wave/WaveMetadataCollector.h>
 #include <Quorvel/KLV/Constant.h>
@@ -17,9 +18,7 @@ using Templates::saturatingProduct;
 namespace {
 
 constexpr KLV::ValueLabel<"01.0d.01.03.01.02.06.01.00"> WAVE_LABEL;
-constexpr int VERSION_BYTE = 7;
 constexpr int MAPPING_BYTE = 13;
-constexpr int WRAPPING_BYTE = 14;
 
 constexpr unsigned char FRAME_WRAPPING = WaveEssenceAnalyzer::FRAME_WRAPPING;
 constexpr unsigned char CLIP_WRAPPING = WaveEssenceAnalyzer::CLIP_WRAPPING;
@@ -34,7 +33,6 @@ constexpr unsigned char A_LAW_FRAME_ELEMENT = 0x08;
 constexpr unsigned char A_LAW_CLIP_ELEMENT = 0x09;
 constexpr unsigned char A_LAW_CUSTOM_ELEMENT = 0x0A;
 constexpr unsigned char WAVE_CUSTOM_ELEMENT = 0x0B;
-constexpr unsigned char AES3_CUSTOM_ELEMENT = 0x0C;
 /// The frame and clip wrappings of AES3 follow those of WAVE, in labels and in element types.
 constexpr unsigned char WAVE_TO_AES3 = 2;
 
@@ -74,7 +72,7 @@ unsigned char PCMCutter::essenceElementType() const
     if (isALaw() && scheme == CUSTOM_WRAPPING)
         return A_LAW_CUSTOM_ELEMENT;
     if (scheme == CUSTOM_WRAPPING)
-        return options_.wrapInAES3 ? AES3_CUSTOM_ELEMENT : WAVE_CUSTOM_ELEMENT;
+        return options_.wrapInAES3 ? AES3::CUSTOM_WRAPPED_ELEMENT : WAVE_CUSTOM_ELEMENT;
     return options_.wrapInAES3 ? static_cast<unsigned char>(scheme + WAVE_TO_AES3) : scheme;
 }
 
@@ -84,11 +82,11 @@ Types::UniversalLabel PCMCutter::getUniversalLabel() const
     if (isALaw())
         return withBytes(
             WAVE_LABEL(), MAPPING_BYTE, {A_LAW_MAPPING, scheme == CUSTOM_WRAPPING ? A_LAW_CUSTOM_WRAPPING : scheme});
-    Types::UniversalLabel label = withBytes(WAVE_LABEL(), WRAPPING_BYTE, {scheme});
+    Types::UniversalLabel label = withBytes(WAVE_LABEL(), WrappingSchemes::LABEL_BYTE, {scheme});
     if (scheme == CONSTANT_SIZE_CUSTOM_WRAPPING)
-        label[VERSION_BYTE] = CONSTANT_SIZE_CUSTOM_VERSION;
+        label[LABEL_VERSION_BYTE] = CONSTANT_SIZE_CUSTOM_VERSION;
     if (options_.wrapInAES3)
-        label[WRAPPING_BYTE] += scheme == FRAME_WRAPPING || scheme == CLIP_WRAPPING ? WAVE_TO_AES3 : 1;
+        label[WrappingSchemes::LABEL_BYTE] += scheme == FRAME_WRAPPING || scheme == CLIP_WRAPPING ? WAVE_TO_AES3 : 1;
     return label;
 }
 

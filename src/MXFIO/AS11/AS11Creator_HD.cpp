@@ -2,6 +2,8 @@
 
 #include "Checks.h"
 
+#include <Quorvel/Essence/MPEG/SystemStartCode.h>
+#include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssence_Analyzer_ReplicatedHeader.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 
@@ -14,12 +16,10 @@ using Templates::SharedPtr;
 
 namespace {
 
-constexpr unsigned char VIDEO_STREAM_ID = 0xE0;
-constexpr unsigned char FRAME_WRAPPING = 1;
-
 SharedPtr<ReplicatingAnalyzer> replicatingAnalyzerOf(SharedPtr<DataIO::SliceSource> video)
 {
-    return SharedPtr<ReplicatingAnalyzer>(new ReplicatingAnalyzer(std::move(video), VIDEO_STREAM_ID, false));
+    return SharedPtr<ReplicatingAnalyzer>(
+        new ReplicatingAnalyzer(std::move(video), Essence::MPEG::FIRST_VIDEO_STREAM, false));
 }
 
 SharedPtr<WaveEssenceAnalyzer> analyzerOf(SharedPtr<DataIO::SliceSource> wave)
@@ -34,7 +34,7 @@ AS11Creator_HD::AS11Creator_HD(SharedPtr<DataIO::SliceSource> video, SharedPtr<D
     : AS11Creator(std::move(sink), std::move(dictionary))
 {
     auto const analyzer = replicatingAnalyzerOf(given(std::move(video)));
-    analyzer->wrappingScheme(FRAME_WRAPPING);
+    analyzer->wrappingScheme(GenericContainer::WrappingSchemes::FRAME);
     analyzer->rp2027_2007_Constraints(true, false);
     preloadOrThrow(*analyzer);
     separatePartitionsForIndex(true);

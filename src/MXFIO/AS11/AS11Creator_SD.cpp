@@ -3,7 +3,9 @@
 #include "Checks.h"
 
 #include <Quorvel/Essence/Converters/S331MMux.h>
+#include <Quorvel/Essence/MPEG/SystemStartCode.h>
 #include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 
 namespace Quorvel::MXFIO::AS11 {
@@ -15,13 +17,10 @@ using Templates::SharedPtr;
 
 namespace {
 
-constexpr unsigned char VIDEO_STREAM_ID = 0xE0;
-constexpr unsigned int D10_KAG_SIZE = 512;
-
 SharedPtr<MPEG2VideoEssenceAnalyzer> d10AnalyzerOf(SharedPtr<DataIO::SliceSource> video)
 {
     return SharedPtr<MPEG2VideoEssenceAnalyzer>(
-        new MPEG2VideoEssenceAnalyzer(given(std::move(video)), true, VIDEO_STREAM_ID));
+        new MPEG2VideoEssenceAnalyzer(given(std::move(video)), true, Essence::MPEG::FIRST_VIDEO_STREAM));
 }
 
 AES3EssenceAnalyzer::S356MConstraints constraintsFor(std::uint64_t bitsPerSecond)
@@ -49,7 +48,7 @@ AS11Creator_SD::AS11Creator_SD(SharedPtr<MPEG2VideoEssenceAnalyzer> video, Share
       video_(given(std::move(video)))
 {
     preloadOrThrow(*video_);
-    setKagSize(D10_KAG_SIZE);
+    setKagSize(GenericContainer::D10::KAG_SIZE);
     videoEssenceAnalyzer(video_);
 }
 

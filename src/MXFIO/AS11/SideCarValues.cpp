@@ -2,6 +2,7 @@
 
 #include "Lookups.h"
 
+#include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
@@ -20,12 +21,11 @@ namespace Quorvel::MXFIO::AS11 {
 
 using namespace Metadata::Structural;
 using Utils::TimeCode;
+namespace D10 = GenericContainer::D10;
 
 namespace {
 
-/// The last byte of this label selects one of the formats below, counted from 1.
-constexpr KLV::ValueLabel<"01.04.01.02.02.01.02.01.00"> D10_PICTURE_CODING;
-constexpr std::uint8_t D10_FORMAT_BYTE = 15;
+/// The picture coding label selects one of these formats, counted from 1.
 constexpr D10Format D10_FORMATS[] = {{50, true}, {50, false}, {40, true}, {40, false}, {30, true}, {30, false}};
 
 std::wstring twoDigits(unsigned int number) { return (number < 10 ? L"0" : L"") + std::to_wstring(number); }
@@ -94,9 +94,9 @@ std::wstring wordFor(std::wstring const& number, Words words)
 std::optional<D10Format> d10FormatOf(CDCIEssenceDescriptor const& descriptor)
 {
     Types::UniversalLabel const* const coding = descriptor.pictureEssenceCoding();
-    if (!coding || !compareN(*coding, D10_PICTURE_CODING(), D10_FORMAT_BYTE))
+    if (!coding || !compareN(*coding, D10::PICTURE_CODING(), D10::PICTURE_CODING_FORMAT_BYTE))
         return std::nullopt;
-    std::size_t const format = (*coding)[D10_FORMAT_BYTE];
+    std::size_t const format = (*coding)[D10::PICTURE_CODING_FORMAT_BYTE];
     return format >= 1 && format <= std::size(D10_FORMATS) ? std::optional(D10_FORMATS[format - 1]) : std::nullopt;
 }
 

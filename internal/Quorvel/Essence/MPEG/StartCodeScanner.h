@@ -11,6 +11,9 @@ namespace Quorvel::Essence::MPEG {
 /// A start code is the prefix 00 00 01 and the byte that is its value.
 inline constexpr std::uint64_t START_CODE_SIZE = 4;
 
+/// Among the headers of a video stream, the next start code is looked for in this many bytes.
+inline constexpr std::uint64_t MAX_HEADER_DISTANCE = 327'680;
+
 /// Finds the start codes of MPEG video and systems streams in a reader, which must outlive the scanner.
 ///
 /// A search appends the bytes that it passes over to `passed`. It answers the value of the start code, on which the

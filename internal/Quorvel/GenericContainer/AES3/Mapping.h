@@ -12,11 +12,10 @@ inline constexpr unsigned char CLIP_WRAPPING = 0x04;
 inline constexpr unsigned char CUSTOM_WRAPPED_ELEMENT = 0x0C;
 
 inline constexpr KLV::ValueLabel<"01.0d.01.03.01.02.06.03.00"> AES3_UNIVERSAL_LABEL;
-inline constexpr int WRAPPING_BYTE = 14;
 
 inline Types::UniversalLabel labelFor(unsigned char wrappingScheme)
 {
-    return withBytes(AES3_UNIVERSAL_LABEL(), WRAPPING_BYTE, {wrappingScheme});
+    return withBytes(AES3_UNIVERSAL_LABEL(), WrappingSchemes::LABEL_BYTE, {wrappingScheme});
 }
 
 } // namespace Quorvel::GenericContainer::AES3

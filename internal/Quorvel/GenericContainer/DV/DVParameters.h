@@ -18,6 +18,8 @@ struct AudioFormat {
     std::uint32_t quantizationBits;
 };
 
+inline bool is625Lines(DVInfo const& info) { return info.getSourceCoding() == SOURCE_CODING_625_50; }
+
 /// Reads the variant and the line system. Mixed application IDs throw InvalidFormat when `validate` is set, and count
 /// as IEC 61834 otherwise.
 void parseHeader(HeaderBlock const& header, bool validate, DVInfo& info);

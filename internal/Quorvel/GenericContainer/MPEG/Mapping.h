@@ -10,6 +10,10 @@
 
 namespace Quorvel::GenericContainer::MPEG {
 
+/// The mappings of pictures give the picture type in the two lowest bits of the index flags.
+inline constexpr unsigned char P_PICTURE_FLAGS = 0x02;
+inline constexpr unsigned char B_PICTURE_FLAGS = 0x03;
+
 /// Returns byte 14 of the element key. A scheme that is neither frame nor clip wrapping is a custom wrapping.
 std::uint8_t elementTypeOf(std::uint8_t wrappingScheme);
 

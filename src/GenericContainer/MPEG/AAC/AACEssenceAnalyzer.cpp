@@ -23,7 +23,6 @@ using Templates::Rational;
 namespace {
 
 constexpr KLV::ValueLabel<"0d.0d.01.03.01.02.17.ff.00"> ESSENCE_CONTAINER;
-constexpr int WRAPPING_SCHEME_BYTE = 14;
 
 constexpr std::uint32_t SYNC_WORD = 0xF0FF; // These are twelve bits that are set, read as a little-endian number.
 constexpr std::uint64_t SYNC_WORD_SIZE = 4; // The finder looks at as many bytes.
@@ -79,7 +78,7 @@ public:
 
     Types::UniversalLabel getUniversalLabel() const override
     {
-        return withBytes(ESSENCE_CONTAINER(), WRAPPING_SCHEME_BYTE, {wrappingScheme()});
+        return withBytes(ESSENCE_CONTAINER(), WrappingSchemes::LABEL_BYTE, {wrappingScheme()});
     }
     bool isCBE() const override { return frameSizes_ == FrameSizes::CONSTANT; }
     int boundedEditUnitSize() const override

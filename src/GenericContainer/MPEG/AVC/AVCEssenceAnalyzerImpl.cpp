@@ -16,7 +16,6 @@ namespace Quorvel::GenericContainer::MPEG::AVC {
 namespace {
 
 constexpr KLV::ValueLabel<"0a.0d.01.03.01.02.10.00.00"> avcContainer;
-constexpr int VERSION_BYTE = 7;
 // These are values of byte 13 of the label.
 constexpr std::uint8_t NAL_UNIT_STREAM = 0x0F;
 constexpr std::uint8_t BYTE_STREAM = 0x10;
@@ -39,7 +38,7 @@ AVCEssenceAnalyzer::Impl::Impl(
 
 Types::UniversalLabel AVCEssenceAnalyzer::Impl::getUniversalLabel() const
 {
-    auto const label = withBytes(avcContainer(), VERSION_BYTE, {options.essenceContainerVersionNumber});
+    auto const label = withBytes(avcContainer(), LABEL_VERSION_BYTE, {options.essenceContainerVersionNumber});
     switch (options.wrappingKind) {
     case ProgramStream:
         return videoLabel(label, VideoWrappingKind::ProgramStream, options.streamId, wrappingScheme());

@@ -1,5 +1,6 @@
 #include "IndexParameterBuilder.h"
 
+#include <Quorvel/GenericContainer/MPEG/Mapping.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <string>
@@ -9,10 +10,8 @@ namespace Quorvel::GenericContainer::MPEG::AVC {
 
 namespace {
 
-// The AVC mapping (SMPTE ST 381-3) gives the low bits of the flags these meanings.
+/// The AVC mapping (SMPTE ST 381-3) sets this bit of the index flags for a picture that others refer to.
 constexpr unsigned char REFERENCE_PICTURE = 0x04;
-constexpr unsigned char P_PICTURE = 0x02;
-constexpr unsigned char B_PICTURE = 0x03;
 
 unsigned char pictureTypeFlags(AVCCodedUnitData const& unit)
 {
@@ -20,9 +19,9 @@ unsigned char pictureTypeFlags(AVCCodedUnitData const& unit)
         return unit.codedUnitIsIDR() ? REFERENCE_PICTURE : 0;
     unsigned char const reference = unit.codedUnitIsReference() ? REFERENCE_PICTURE : 0;
     if (unit.codedUnitIsPUnit())
-        return IndexFlags::FORWARD_PREDICTION | reference | P_PICTURE;
+        return IndexFlags::FORWARD_PREDICTION | reference | P_PICTURE_FLAGS;
     if (unit.codedUnitIsBUnit())
-        return IndexFlags::PREDICTION | reference | B_PICTURE;
+        return IndexFlags::PREDICTION | reference | B_PICTURE_FLAGS;
     std::wstring const message = L"Unexpected value of '" + std::to_wstring(unit.nalUnitSliceHeader->slice_type) +
                                  L"' for the nal unit slice_type property.";
     QUORVEL_THROW(InvalidFormat, message.c_str());

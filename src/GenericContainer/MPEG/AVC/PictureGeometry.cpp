@@ -2,6 +2,7 @@
 
 #include "RP2027.h"
 
+#include <Quorvel/GenericContainer/VideoRaster.h>
 #include <Quorvel/Templates/Fractions.h>
 
 #include <array>
@@ -14,10 +15,6 @@ using Metadata::Structural::FrameLayoutModes;
 using Templates::Rational;
 
 namespace {
-
-constexpr auto UNKNOWN_LAYOUT = static_cast<FrameLayoutModes>(255);
-constexpr std::uint8_t TOP_FIELD_FIRST = 1;
-constexpr std::uint8_t BOTTOM_FIELD_FIRST = 2;
 
 struct LineMap {
     std::uint32_t storedHeight;
@@ -57,7 +54,7 @@ FrameLayoutModes frameLayout(AVCCodedPictureData const& picture, SequenceParamet
         return FrameLayoutModes::SeparateFields;
     std::optional<std::uint8_t> const picStruct = picStructOf(picture, sps);
     if (picStruct >= PIC_STRUCT_FRAME_DOUBLING)
-        return UNKNOWN_LAYOUT;
+        return FrameLayoutModes{UNKNOWN_FRAME_LAYOUT};
     bool const fields =
         picStruct ? picStruct != PIC_STRUCT_FRAME : sps.mb_adaptive_frame_field_flag || picture.isFieldCoded();
     return fields ? FrameLayoutModes::SeparateFields : FrameLayoutModes::FullFrame;
@@ -67,11 +64,11 @@ std::uint8_t fieldDominance(AVCCodedPictureData const& picture, SequenceParamete
 {
     if (picture.isFieldCoded()) {
         bool const bottomFirst = picture.firstSlice().bottom_field_flag == picture.startsFrame();
-        return bottomFirst ? BOTTOM_FIELD_FIRST : TOP_FIELD_FIRST;
+        return bottomFirst ? FieldDominances::BOTTOM_FIELD : FieldDominances::TOP_FIELD;
     }
     std::optional<std::uint8_t> const picStruct = picStructOf(picture, sps);
     bool const bottomFirst = picStruct == PIC_STRUCT_BOTTOM_TOP || picStruct == PIC_STRUCT_BOTTOM_TOP_BOTTOM;
-    return bottomFirst ? BOTTOM_FIELD_FIRST : TOP_FIELD_FIRST;
+    return bottomFirst ? FieldDominances::BOTTOM_FIELD : FieldDominances::TOP_FIELD;
 }
 
 /// The part of a frame that cropping leaves, in luma samples.

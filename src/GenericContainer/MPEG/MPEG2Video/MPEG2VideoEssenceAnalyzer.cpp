@@ -7,6 +7,7 @@
 #include "TimeCodeTracker.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
+#include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/MPEG/Mapping.h>
 #include <Quorvel/GenericContainer/MPEG/VideoChecks.h>
@@ -24,14 +25,8 @@ using Templates::Rational;
 
 namespace {
 
-constexpr KLV::ValueLabel<"01.0d.01.03.01.02.01.00.01"> CP_UNIVERSAL_LABEL;
 constexpr KLV::ValueLabel<"02.0d.01.03.01.02.04.00.01"> MPEG2_VIDEOUNIVERSAL_LABEL_BUFFER;
-constexpr int D10_FORMAT_BYTE = 14;
 constexpr unsigned char D10_ELEMENT_TYPE = 0x01;
-
-// The mapping gives the picture type in the two lowest bits of the index flags.
-constexpr unsigned char P_PICTURE_FLAGS = 0x02;
-constexpr unsigned char B_PICTURE_FLAGS = 0x03;
 
 } // namespace
 
@@ -235,7 +230,7 @@ Rational<int> MPEG2VideoEssenceAnalyzer::Impl::editRate() const
 Types::UniversalLabel MPEG2VideoEssenceAnalyzer::Impl::getUniversalLabel() const
 {
     if (isD10())
-        return withBytes(CP_UNIVERSAL_LABEL(), D10_FORMAT_BYTE, {format().labelByte});
+        return D10::essenceContainerOf(format().labelByte);
     return videoLabel(MPEG2_VIDEOUNIVERSAL_LABEL_BUFFER(), options.wrappingKind, streamId_, wrappingScheme());
 }
 

@@ -4,6 +4,7 @@
 #include "MPEGHeaders.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
+#include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/GenericContainer/MPEG/ColourLabels.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
@@ -19,13 +20,10 @@ using namespace Metadata::Structural;
 namespace {
 
 constexpr KLV::ValueLabel<"03.04.01.02.02.01.01.11.00"> mpegCompressionUL;
-constexpr KLV::ValueLabel<"01.04.01.02.02.01.02.01.00"> d10CompressionUL;
 
-// These are bytes of those labels.
-constexpr int VERSION_BYTE = 7;
+// These are bytes of that label.
 constexpr int PROFILE_BYTE = 13;
 constexpr int STRUCTURE_BYTE = 14;
-constexpr int D10_FORMAT_BYTE = 15;
 
 struct ProfileLabel {
     std::uint8_t profileAndLevel;
@@ -62,8 +60,7 @@ Types::UniversalLabel firstCodingLabel(MPEGHeaders const& headers)
 {
     if (!headers.d10)
         return mpegCompressionUL();
-    return withBytes(
-        d10CompressionUL(), D10_FORMAT_BYTE, {d10Format(headers.bitRate, headers.sixtyHertzFamily).labelByte});
+    return D10::pictureCodingOf(d10Format(headers.bitRate, headers.sixtyHertzFamily).labelByte);
 }
 
 PictureValues pictureValues(GenericPictureDescriptorParams const& params)
@@ -218,12 +215,12 @@ void MPEG2VideoMetadataCollector::updatePictureEssenceCodingUL(bool final)
     Types::UniversalLabel const* const present = descriptor_->pictureEssenceCoding();
     Types::UInt8 const* const profileAndLevel = descriptor_->profileAndLevel();
     Types::UniversalLabel label = present ? *present : mpegCompressionUL();
-    label[VERSION_BYTE] = OTHER_PROFILE_VERSION;
+    label[LABEL_VERSION_BYTE] = OTHER_PROFILE_VERSION;
     label[STRUCTURE_BYTE] = statistics_.bPictureCount() != 0 ? OTHER_PROFILE_WITH_B_PICTURES : 0;
     for (ProfileLabel const& row : PROFILE_LABELS) {
         if (!profileAndLevel || profileAndLevel->value() != row.profileAndLevel)
             continue;
-        label[VERSION_BYTE] = final ? row.version : row.provisionalVersion;
+        label[LABEL_VERSION_BYTE] = final ? row.version : row.provisionalVersion;
         label[PROFILE_BYTE] = row.profile;
         if (final)
             label[STRUCTURE_BYTE] =

@@ -97,7 +97,7 @@ std::uint8_t fieldDominance(MPEGHeaders const& headers)
     auto const& picture = headers.pictureExtension;
     bool const bottomFirst = picture && (picture->picture_structure == BOTTOM_FIELD ||
                                             (picture->picture_structure == FRAME_PICTURE && !picture->top_field_first));
-    return bottomFirst ? 2 : 1;
+    return bottomFirst ? FieldDominances::BOTTOM_FIELD : FieldDominances::TOP_FIELD;
 }
 
 std::uint32_t wholeMacroblocks(std::uint32_t size)

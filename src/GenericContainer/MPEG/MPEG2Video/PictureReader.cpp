@@ -13,7 +13,6 @@ using namespace Essence::MPEG;
 
 namespace {
 
-constexpr std::uint64_t MAX_HEADER_DISTANCE = 327'680;
 constexpr std::uint64_t MAX_USER_DATA_SIZE = 2 + 65'536; // Two bytes tell its kind.
 
 // These are the leading bytes that are loaded of each header, with its start code.

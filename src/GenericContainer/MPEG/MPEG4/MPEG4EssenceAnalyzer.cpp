@@ -27,7 +27,6 @@ using Templates::Rational;
 namespace {
 
 constexpr KLV::ValueLabel<"01.0d.01.03.01.02.00.00.00"> MPEG4_VIDEOUNIVERSAL_LABEL_BUFFER;
-constexpr std::uint64_t MAX_HEADER_DISTANCE = 327'680;
 
 /// This is the header of an open group at 00:00:00.
 constexpr std::uint8_t INSERTED_GROUP_HEADER[] = {0x00, 0x00, 0x01, GROUP_OF_VOP_START_CODE, 0x00, 0x10, 0x07};
