@@ -1,5 +1,6 @@
 #include "Streams.h"
 
+#include <Quorvel/ByteCoders/FourCC.h>
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Essence/AES3/S331M/Element.h>
@@ -109,7 +110,7 @@ void demultiplexAVI(Input input)
     if (!demultiplexer.initialize())
         return;
     demultiplexer.rotateStreamNumberMask(input.size() % 5 == 0);
-    auto const second = demultiplexer.enableSliceSource(Essence::AVI::fourCC("01\0\0"));
+    auto const second = demultiplexer.enableSliceSource(ByteCoders::fourCC("01\0\0"));
     drain(*demultiplexer.enableSliceSource(demultiplexer.info(0).streamWord));
     drain(*second);
 }

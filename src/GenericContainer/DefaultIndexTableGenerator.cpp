@@ -5,6 +5,7 @@
 #include <Quorvel/GenericContainer/Packets.h>
 #include <Quorvel/IndexTables/IndexTableSegment.h>
 #include <Quorvel/Types/Factories/UID.h>
+#include <Quorvel/Types/ValueOr.h>
 
 #include <limits>
 
@@ -57,8 +58,6 @@ void moveToSingleLocation(IndexTableSegment& segment)
     segment.singleIndexLocation(Types::Boolean(true));
 }
 
-unsigned char valueOrZero(Types::UInt8 const* count) { return count ? count->value() : 0; }
-
 } // namespace
 
 // Settings
@@ -93,12 +92,12 @@ bool DefaultIndexTableGenerator::indexesAfterEndOfEssence() const
 
 unsigned char DefaultIndexTableGenerator::posTableCount() const
 {
-    return hasIndexEntries() ? valueOrZero(segments().back()->posTableCount()) : 0;
+    return hasIndexEntries() ? valueOr(segments().back()->posTableCount(), std::uint8_t{0}) : 0;
 }
 
 unsigned char DefaultIndexTableGenerator::sliceCount() const
 {
-    return hasIndexEntries() ? valueOrZero(segments().back()->sliceCount()) : 0;
+    return hasIndexEntries() ? valueOr(segments().back()->sliceCount(), std::uint8_t{0}) : 0;
 }
 
 // Building the segments

@@ -14,6 +14,7 @@
 #include <Quorvel/Metadata/Structural/SourceClip.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
 #include <Quorvel/Templates/Fractions.h>
+#include <Quorvel/Types/ValueOr.h>
 
 #include <algorithm>
 #include <utility>
@@ -24,12 +25,6 @@ namespace {
 
 using namespace Metadata::Structural;
 using Templates::Rational;
-
-template <typename Value, typename Number>
-Number valueOr(Value const* value, Number fallback)
-{
-    return value ? value->value() : fallback;
-}
 
 } // namespace
 

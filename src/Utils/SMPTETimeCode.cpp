@@ -2,6 +2,7 @@
 
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SafeCast.h>
+#include <Quorvel/Utils/TwoDigits.h>
 
 #include <cwchar>
 #include <tuple>
@@ -17,8 +18,6 @@ int multiplexFactor(int frameRate) { return frameRate == 48 || frameRate == 50 |
 
 /// The frames that drop frame leaves out at the start of every minute but each tenth.
 int droppedInAMinute(int frameRate) { return 2 * multiplexFactor(frameRate); }
-
-std::wstring twoDigits(int number) { return (number < 10 ? L"0" : L"") + std::to_wstring(number); }
 
 auto timeOf(TimeCode const& timeCode)
 {

@@ -1,3 +1,4 @@
+#include <Quorvel/ByteCoders/FourCC.h>
 #include <Support/Analysis.h>
 #include <Support/Essence.h>
 #include <Support/Failure.h>
@@ -46,8 +47,8 @@ TEST(AVIDemultiplexer, SplitsFfmpegsFilesWithTheSoundFirst)
         EXPECT_EQ(header->numberOfStreams, 3U);
         EXPECT_EQ(header->height, 48U);
         EXPECT_EQ(demultiplexer.info(0).compression, 1U);
-        EXPECT_EQ(demultiplexer.info(1).type, fourCC("vids"));
-        EXPECT_EQ(demultiplexer.info(1).compression, fourCC("UYVY"));
+        EXPECT_EQ(demultiplexer.info(1).type, ByteCoders::fourCC("vids"));
+        EXPECT_EQ(demultiplexer.info(1).compression, ByteCoders::fourCC("UYVY"));
         EXPECT_EQ(failureOf([&] { demultiplexer.info(3); }), L"IndexOutOfBounds: Invalid AVI stream.");
 
         std::vector<Stream> streams;

@@ -36,14 +36,14 @@ TEST(PlaneType, HasEightySixCodesAndTenOlderForms)
         for (char const b : LETTERS)
             for (char const c : LETTERS)
                 for (char const d : LETTERS) {
-                    std::uint32_t const code = fourCharacterCode({a, b, c, d, 0});
+                    std::uint32_t const code = fourCC({a, b, c, d, 0});
                     PlaneType const type = IntToPlaneType(code);
                     kept += type == code;
                     renamed += type != code && type != Undefined;
                 }
     EXPECT_EQ(kept, 86);
     EXPECT_EQ(renamed, 10);
-    EXPECT_EQ(charactersOf(IntToPlaneType(fourCharacterCode("cb f"))), " cbf");
+    EXPECT_EQ(charactersOf(IntToPlaneType(fourCC("cb f"))), " cbf");
     EXPECT_EQ(IntToPlaneType(0), Undefined);
 }
 

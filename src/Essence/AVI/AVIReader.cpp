@@ -1,6 +1,7 @@
 #include <Quorvel/Essence/AVI/AVIReader.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/ByteCoders/FourCC.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Riff.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -11,6 +12,8 @@
 #include <utility>
 
 namespace Quorvel::Essence::AVI {
+
+using ByteCoders::fourCC;
 
 using ByteCoders::loadLittleEndian;
 

@@ -38,8 +38,8 @@ std::string charactersOf(std::uint32_t code)
 PlaneType IntToPlaneType(std::uint32_t code)
 {
     for (Renaming const& renaming : RENAMINGS) {
-        if (code == fourCharacterCode(renaming.older))
-            return PlaneType{fourCharacterCode(renaming.present)};
+        if (code == fourCC(renaming.older))
+            return PlaneType{fourCC(renaming.present)};
     }
     PlaneType const type{code};
     return type == Stitched || formatOf(type) ? type : Undefined;

@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 
+#include <Quorvel/DataIO/CompareBytes.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 #include <Quorvel/GenericContainer/ProRes/ProResMetadataCollector.h>
@@ -44,15 +45,6 @@ void readPictures(DataIO::SliceReader& reader, ProResFrameData& data, DataIO::Ch
     read(data.firstPicture, Picture::FIRST);
     if (data.header.isInterlaced())
         read(data.secondPicture.emplace(), Picture::SECOND);
-}
-
-bool isAllZero(DataIO::Slice const* slice)
-{
-    // A loop without an early exit becomes vector code, and encoders of a constant bit rate write much stuffing.
-    std::uint8_t bits = 0;
-    for (std::uint64_t i = 0; i < slice->size(); ++i)
-        bits |= slice->data()[i];
-    return bits == 0;
 }
 
 } // namespace
@@ -173,8 +165,8 @@ void ProResEssenceAnalyzer::Impl::readStuffing(DataIO::Chain& body)
         reader().read(std::min(current_->frame.frame_size - body.size(), STEP), stuffing);
         QUORVEL_ENFORCE(InvalidFormat, !stuffing.empty(), "stuffingSlice.get () != nullptr",
             "Unable to read enough stuffing from bitstream to match given ProRes frame_size.");
-        QUORVEL_ENFORCE(InvalidFormat, !validate() || std::all_of(stuffing.begin(), stuffing.end(), isAllZero),
-            "*stuffingByte == 0x00", "Found non 0x00 byte inside ProRes frame stuffing.");
+        QUORVEL_ENFORCE(InvalidFormat, !validate() || DataIO::isAllZero(stuffing), "*stuffingByte == 0x00",
+            "Found non 0x00 byte inside ProRes frame stuffing.");
         body.push_back(stuffing);
     }
 }

@@ -10,6 +10,7 @@
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
 #include <Quorvel/Templates/Enforcement.h>
+#include <Quorvel/Types/ValueOr.h>
 #include <Quorvel/Types/Values.h>
 
 #include <algorithm>
@@ -19,8 +20,6 @@ namespace Quorvel::MXFIO::AS11 {
 using namespace Metadata::Structural;
 
 namespace {
-
-unsigned int valueOrZero(Types::UInt32 const* number) { return number ? number->value() : 0; }
 
 bool has(Types::UInt32 const* number, unsigned int value) { return number && number->value() == value; }
 
@@ -39,7 +38,7 @@ std::vector<SourceClip*> clipsReferringTo(
 /// Gives the track the first free ID from `wanted` on. The clips and the descriptor that refer to it follow.
 void changeTrackID(PartitionMetadata& metadata, GenericPackage const& package, Track& track, unsigned int wanted)
 {
-    unsigned int const oldID = valueOrZero(track.trackID());
+    unsigned int const oldID = valueOr(track.trackID(), 0U);
     setProperty(track, &Track::trackID, Metadata::freeTrackID(package, std::max(wanted, 1U), track));
     for (SourceClip* const clip : clipsReferringTo(metadata, package, oldID))
         clip->sourceTrack(&track);
@@ -69,7 +68,7 @@ void correctTrackIds(PartitionMetadata& metadata, MaterialPackage& package)
         if (isTimeCodeTrack(track))
             timecodeTrack = track;
         else
-            lastOtherID = valueOrZero(track->trackID());
+            lastOtherID = valueOr(track->trackID(), 0U);
     }
     if (timecodeTrack)
         changeTrackID(metadata, package, *timecodeTrack, lastOtherID + 1);
@@ -112,7 +111,7 @@ void relateAndUpdateAudioTracks(PartitionMetadata& metadata, MaterialPackage& pa
         return;
     std::vector<unsigned int> oldNumbers;
     for (Track const* const track : tracks)
-        oldNumbers.push_back(valueOrZero(track->trackNumber()));
+        oldNumbers.push_back(valueOr(track->trackNumber(), 0U));
 
     // The order n stands for the number that the n-th track had, and for n itself when that had none.
     for (std::size_t i = 0; i < options.trackOrder.size(); ++i) {

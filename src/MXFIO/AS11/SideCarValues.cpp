@@ -13,6 +13,7 @@
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Types/Values.h>
+#include <Quorvel/Utils/TwoDigits.h>
 
 #include <cwchar>
 #include <unordered_set>
@@ -21,14 +22,13 @@ namespace Quorvel::MXFIO::AS11 {
 
 using namespace Metadata::Structural;
 using Utils::TimeCode;
+using Utils::twoDigits;
 namespace D10 = GenericContainer::D10;
 
 namespace {
 
 /// The picture coding label selects one of these formats, counted from 1.
 constexpr D10Format D10_FORMATS[] = {{50, true}, {50, false}, {40, true}, {40, false}, {30, true}, {30, false}};
-
-std::wstring twoDigits(unsigned int number) { return (number < 10 ? L"0" : L"") + std::to_wstring(number); }
 
 std::wstring textOf(Types::SimpleDataType const* value)
 {

@@ -3,16 +3,8 @@
 #include <array>
 #include <cstdint>
 
+// These structures hold a four-character code as the little-endian number of its bytes.
 namespace Quorvel::Essence::AVI {
-
-/// Gives a four-character code as AVI structures hold it: the little-endian number of its bytes.
-constexpr std::uint32_t fourCC(char const (&text)[5])
-{
-    std::uint32_t code = 0;
-    for (int i = 3; i >= 0; --i)
-        code = code << 8 | static_cast<std::uint8_t>(text[i]);
-    return code;
-}
 
 /// The "avih" chunk, in the layout of the published structure. The first two fields stay 0.
 struct AVIMainHeader {

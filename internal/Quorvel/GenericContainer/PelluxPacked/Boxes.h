@@ -16,13 +16,13 @@ class SliceReader;
 namespace Quorvel::GenericContainer::PelluxPacked {
 
 enum BoxType : std::uint32_t {
-    PACK = fourCharacterCode("pack"),
-    ICMP = fourCharacterCode("icmp"),
-    SINF = fourCharacterCode("sinf"),
-    SDAT = fourCharacterCode("sdat"),
-    STCH = fourCharacterCode("stch"),
-    TILE = fourCharacterCode("tile"),
-    ADHR = fourCharacterCode("ADHR"),
+    PACK = fourCC("pack"),
+    ICMP = fourCC("icmp"),
+    SINF = fourCC("sinf"),
+    SDAT = fourCC("sdat"),
+    STCH = fourCC("stch"),
+    TILE = fourCC("tile"),
+    ADHR = fourCC("ADHR"),
 };
 
 inline constexpr std::uint32_t BOX_HEADER_SIZE = 8;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Quorvel/ByteCoders/FourCC.h>
+
 #include <cstdint>
 #include <iosfwd>
 #include <optional>
@@ -8,13 +10,9 @@
 
 namespace Quorvel::GenericContainer::PelluxPacked {
 
-/// Returns the four characters of the code of a box or a plane as the little-endian number that they are in a stream.
-constexpr std::uint32_t fourCharacterCode(char const (&text)[5])
-{
-    return static_cast<std::uint32_t>(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
-}
+using ByteCoders::fourCC;
 
-/// Returns the four characters for which such a number stands.
+/// Returns the four characters for which the code of a box or a plane stands.
 std::string charactersOf(std::uint32_t code);
 
 /// The code of a plane. All that have no name here consist of the letters of a component and a suffix for the samples,
@@ -22,7 +20,7 @@ std::string charactersOf(std::uint32_t code);
 enum PlaneType : std::uint32_t {
     Undefined = 0,
     /// The plane is a grid of coded tiles.
-    Stitched = fourCharacterCode("stch"),
+    Stitched = fourCC("stch"),
 };
 
 /// Returns the code if it is known, the present code for an older form, and else Undefined.

@@ -45,13 +45,4 @@ bool AVCCodedPictureData::isWhollyIntra() const
            (kind != UnitKind::BOTH_FIELDS || secondFieldUnitData.codedUnitIsAnIntraUnit());
 }
 
-bool haveSameBytes(DataIO::Chain const& left, DataIO::Chain const& right)
-{
-    if (left.size() != right.size())
-        return false;
-    auto const leftBytes = left.makeSlice(0, left.size());
-    auto const rightBytes = right.makeSlice(0, right.size());
-    return std::equal(leftBytes->data(), leftBytes->data() + leftBytes->size(), rightBytes->data());
-}
-
 } // namespace Quorvel::GenericContainer::MPEG::AVC

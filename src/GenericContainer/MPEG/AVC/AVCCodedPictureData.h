@@ -60,7 +60,4 @@ struct AVCCodedPictureData {
     std::vector<std::shared_ptr<SupplementalEnhancementInformation const>> seiMessages;
 };
 
-/// Tells whether two parameter sets hold equal bytes.
-bool haveSameBytes(DataIO::Chain const& left, DataIO::Chain const& right);
-
 } // namespace Quorvel::GenericContainer::MPEG::AVC

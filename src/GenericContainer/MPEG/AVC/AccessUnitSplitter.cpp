@@ -1,5 +1,6 @@
 #include "AccessUnitSplitter.h"
 
+#include <Quorvel/DataIO/CompareBytes.h>
 #include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/Essence/MPEG/AVC/SliceLayers.h>
 #include <Quorvel/Essence/MPEG/AVC/StartCodes.h>
@@ -189,7 +190,7 @@ void AccessUnitSplitter::readParameterSet(Map ParameterSets::*sets, UE8 Set::*id
 
     Map const& known = *parameterSets_.*sets;
     auto const former = known.find(*set.*id);
-    if (former != known.end() && haveSameBytes(*former->second, *set))
+    if (former != known.end() && DataIO::haveSameBytes(*former->second, *set))
         return;
     if (parameterSets_.use_count() > 1)
         parameterSets_ = std::make_shared<ParameterSets>(*parameterSets_);

@@ -1,5 +1,6 @@
 #include "StreamStatistics.h"
 
+#include <Quorvel/DataIO/CompareBytes.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/Templates/Int128.h>
 
@@ -116,7 +117,7 @@ void StreamStatistics::ParameterSetHistory::receive(
     if (!carried)
         return;
     ++carryingUnits;
-    constant = constant && (active == first || haveSameBytes(*active, *first));
+    constant = constant && (active == first || DataIO::haveSameBytes(*active, *first));
 }
 
 void StreamStatistics::receiveContentKind(AVCCodedPictureData const& picture, SequenceParameterSet const& sps)

@@ -5,6 +5,7 @@
 #include "MPEG4VideoMetadataCollector.h"
 #include "MPEGHeaders.h"
 
+#include <Quorvel/DataIO/CompareBytes.h>
 #include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/Essence/MPEG/StartCodeScanner.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
@@ -51,13 +52,6 @@ unsigned int defaultGroupSize(Rational<int> const& rate)
     if (rate == 25)
         return 76'800;
     return rate == Rational<int>(24000, 1001) ? 96'000 : 64'000;
-}
-
-bool haveEqualBytes(DataIO::Chain const& left, DataIO::Chain const& right)
-{
-    auto const one = left.makeSlice(0, left.size());
-    auto const other = right.makeSlice(0, right.size());
-    return std::equal(one->data(), one->data() + one->size(), other->data(), other->data() + other->size());
 }
 
 } // namespace
@@ -219,7 +213,7 @@ bool MPEG4EssenceAnalyzer::Impl::loadLayer()
         return false;
     // The item of the descriptor holds only the first layer header, and only a short one.
     if (storeAll || layer.bytes.size() > MAX_LAYER_SIZE_IN_ITEM ||
-        (!previous.empty() && !haveEqualBytes(previous, layer.bytes)))
+        (!previous.empty() && !DataIO::haveSameBytes(previous, layer.bytes)))
         mpegHeader_.storedBytes.push_back(layer.bytes.clone());
     return true;
 }

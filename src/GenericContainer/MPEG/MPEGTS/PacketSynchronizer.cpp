@@ -1,5 +1,6 @@
 #include "PacketSynchronizer.h"
 
+#include <Quorvel/DataIO/CompareBytes.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/GenericContainer/MPEG/TS_Header.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -16,13 +17,6 @@ constexpr std::uint8_t SYNC_BYTE = 0x47;
 constexpr std::uint32_t PARITY_SIZE = 16;
 constexpr std::uint32_t LONG_PACKET_SIZE = PACKET_SIZE + PARITY_SIZE;
 constexpr int DISTANCES_TO_DECIDE = 4;
-
-bool isAllZero(DataIO::Chain const& bytes)
-{
-    return std::all_of(bytes.begin(), bytes.end(), [](DataIO::Slice const* slice) {
-        return std::all_of(slice->data(), slice->data() + slice->size(), [](std::uint8_t byte) { return byte == 0; });
-    });
-}
 
 } // namespace
 
@@ -61,7 +55,7 @@ bool PacketSynchronizer::findSyncByte(std::uint64_t maximumToSkip)
         // The search has also seen that the next byte is no sync byte. With a maximum of 0 it has passed no other.
         DataIO::Chain next;
         reader_.read(1, next);
-        if (!isAllZero(result.skipped.empty() ? next : result.skipped))
+        if (!DataIO::isAllZero(result.skipped.empty() ? next : result.skipped))
             QUORVEL_THROW(InvalidFormat, L"Unable to find MPEG-2 Transport Stream data after " +
                                              std::to_wstring(maximumToSkip) + L" bytes.  Current Offset: 0x" +
                                              Utils::hexadecimal(reader_.absoluteOffset()));
