@@ -14,7 +14,6 @@
 namespace Quorvel::Essence::AVI {
 
 using ByteCoders::fourCC;
-
 using ByteCoders::loadLittleEndian;
 
 namespace {
