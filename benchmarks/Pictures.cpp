@@ -53,7 +53,7 @@ void wrapACES(benchmark::State& state)
 {
     TemporaryFolder folder;
     std::string const frame = acesFrames("testsrc2=s=1920x1080", 1080, 1);
-    writeFile(folder / L"piece", {frame.begin(), frame.end()});
+    writeString(folder / L"piece", frame);
     wrapRepeated<ACES::ACESEssenceAnalyzer>(state, folder / L"piece", 24, 1.3);
 }
 BENCHMARK(wrapACES)->Apply(asRoad);
@@ -73,7 +73,7 @@ void wrapUncompressedPlanes(benchmark::State& state)
         return Plane{code, width, 1080, 0, std::string(2 * width * 1080, 's')};
     };
     std::string const frame = packedFrame({plane(" y16", 1920), plane("cb16", 960), plane("cr16", 960)});
-    writeFile(folder / L"piece", {frame.begin(), frame.end()});
+    writeString(folder / L"piece", frame);
     wrapRepeated<PelluxUncompressed::PelluxUncompressedEssenceAnalyzer>(state, folder / L"piece", 25, 1.3, 25);
 }
 BENCHMARK(wrapUncompressedPlanes)->Apply(asRoad);

@@ -262,7 +262,7 @@ TEST(AS11Example, WritesAClosedFileAndItsSideCar)
 {
     TemporaryFolder const folder;
     auto const save = [&](std::wstring const& name, std::string const& bytes) {
-        writeFile(folder / name, {bytes.begin(), bytes.end()});
+        writeString(folder / name, bytes);
         return " " + shellWord(folder / name);
     };
     std::string const sound = save(L"a.wav", wave(440)) + save(L"b.wav", wave(880));

@@ -15,7 +15,6 @@
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
-#include <map>
 #include <regex>
 #include <stdexcept>
 
@@ -28,15 +27,6 @@ using Metadata::PartitionMetadata;
 using Types::UniversalLabel;
 
 namespace {
-
-std::string const& encodedOnce(std::string const& arguments)
-{
-    static std::map<std::string, std::string> streams;
-    std::string& stream = streams[arguments];
-    if (stream.empty())
-        stream = encoded(arguments);
-    return stream;
-}
 
 /// Sets the properties of a new framework through a holder.
 struct Properties {
@@ -69,7 +59,7 @@ Visitor frameworkVisitor(KLV::Key const& key, std::function<void(Properties&)> c
 
 std::wstring save(TemporaryFolder const& folder, std::string const& bytes)
 {
-    writeFile(folder / L"file", {bytes.begin(), bytes.end()});
+    writeString(folder / L"file", bytes);
     return folder / L"file";
 }
 

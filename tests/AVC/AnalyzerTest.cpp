@@ -29,7 +29,7 @@ std::vector<std::uint64_t> probed(std::string const& stream, std::string const& 
 {
     TemporaryFolder const folder;
     std::wstring const path = folder / L"stream.h264";
-    writeFile(path, {stream.begin(), stream.end()});
+    writeString(path, stream);
     std::istringstream lines(ffprobe("-show_entries " + entry, path));
     std::vector<std::uint64_t> numbers;
     for (std::string line; std::getline(lines, line);) {
@@ -70,7 +70,7 @@ TEST(AVCAnalyzer, CutsAndOrdersStreamsAsFFmpegDoes)
         std::vector<std::uint64_t> const sizes = probed(stream, "packet=size");
         std::vector<std::uint64_t> const displayed = probed(stream, "frame=pkt_pos");
         for (std::size_t const pieceSize : {1, 7, 65536}) {
-            Analysis const analysis = analyze(stream, {}, pieceSize);
+            Analysis const analysis = analyse(stream, {}, pieceSize);
             EXPECT_TRUE(analysis.essence() == stream);
             EXPECT_EQ(analysis.unitSizes(), sizes);
             EXPECT_EQ(positionsInDisplayOrder(analysis), displayed);
@@ -82,14 +82,14 @@ TEST(AVCAnalyzer, CutsAndOrdersStreamsAsFFmpegDoes)
 
 TEST(AVCAnalyzer, GivesFlagsAndKeyFrames)
 {
-    Analysis const ibbp = analyze(ibbpStream());
-    EXPECT_THAT(part(indexFlags(ibbp), 12, 5), ElementsAre(0xC4, 0x26, 0x33, 0x33, 0x26));
+    Analysis const ibbp = analyse(ibbpStream());
+    EXPECT_THAT(part(ibbp.indexFlags(), 12, 5), ElementsAre(0xC4, 0x26, 0x33, 0x33, 0x26));
     EXPECT_THAT(part(keyFrameOffsets(ibbp), 10, 5), ElementsAre(-10, -11, 0, -1, -2));
     EXPECT_EQ(ibbp.units[13].index.temporalReference, 3);
-    EXPECT_THAT(part(indexFlags(analyze(pyramidStream())), 0, 5), ElementsAre(0xC4, 0x26, 0x37, 0x33, 0x33));
+    EXPECT_THAT(part(analyse(pyramidStream()).indexFlags(), 0, 5), ElementsAre(0xC4, 0x26, 0x37, 0x33, 0x33));
 
     // The B frames behind the I frame of an open group need the group before.
-    Analysis const open = analyze(openGOPStream());
+    Analysis const open = analyse(openGOPStream());
     EXPECT_EQ(open.units[9].index.flags, 0x40);
     EXPECT_THAT(part(keyFrameOffsets(open), 9, 5), ElementsAre(0, -10, -11, -12, -4));
 }
@@ -99,7 +99,7 @@ TEST(AVCAnalyzer, FindsTheDisplayOrderWithAnyStepOfTheOrderCount)
     for (int const step : {1, 2, 4, 50}) {
         std::string const stream = idrUnit() + slice('P', 1, 4 * step) + slice('B', 2, 2 * step) +
                                    slice('B', 2, 1 * step) + slice('B', 2, 3 * step);
-        EXPECT_THAT(temporalOffsets(analyze(stream)), ElementsAre(0, 2, 0, 1, -3)) << "step " << step;
+        EXPECT_THAT(temporalOffsets(analyse(stream)), ElementsAre(0, 2, 0, 1, -3)) << "step " << step;
     }
 }
 
@@ -109,12 +109,12 @@ TEST(AVCAnalyzer, FlagsOffsetsThatDoNotFit)
     std::string stream = idrUnit() + slice('P', 1, 500);
     for (int i = 1; i <= 200; ++i)
         stream += slice('B', 2, i);
-    Analysis const analysis = analyze(stream);
+    Analysis const analysis = analyse(stream);
     ASSERT_EQ(analysis.units.size(), 202u);
-    EXPECT_THAT(part(indexFlags(analysis), 0, 3), ElementsAre(0xC4, 0x2E, 0x33));
+    EXPECT_THAT(part(analysis.indexFlags(), 0, 3), ElementsAre(0xC4, 0x2E, 0x33));
     EXPECT_THAT(part(temporalOffsets(analysis), 0, 3), ElementsAre(0, 1, 1));
     EXPECT_THAT(part(keyFrameOffsets(analysis), 128, 2), ElementsAre(-128, 127));
-    EXPECT_THAT(part(indexFlags(analysis), 128, 2), ElementsAre(0x33, 0x3B));
+    EXPECT_THAT(part(analysis.indexFlags(), 128, 2), ElementsAre(0x33, 0x3B));
 }
 
 /// The ways in which a frame can be coded.
@@ -170,7 +170,7 @@ TEST(AVCAnalyzer, CountsFramesHoweverTheirFieldsCome)
         }
         std::string const stream = sevenFrames(forms, secondFieldOfIDR);
         EXPECT_EQ(probed(stream, "frame=pkt_pos").size(), 7u);
-        Analysis const analysis = analyze(stream);
+        Analysis const analysis = analyse(stream);
         EXPECT_EQ(temporalOffsets(analysis), temporal);
         EXPECT_EQ(keyFrameOffsets(analysis), keyFrame);
         for (std::size_t i = 0; i < analysis.units.size(); ++i)
@@ -181,7 +181,7 @@ TEST(AVCAnalyzer, CountsFramesHoweverTheirFieldsCome)
 
 TEST(AVCAnalyzer, LetsAFieldWithoutAPartnerStandForAFrame)
 {
-    Analysis const analysis = analyze(idrUnit() + slice('P', 1, 2, TOP_FIELD) + slice('P', 2, 4, TOP_FIELD) +
+    Analysis const analysis = analyse(idrUnit() + slice('P', 1, 2, TOP_FIELD) + slice('P', 2, 4, TOP_FIELD) +
                                       delimiter() + slice('P', 2, 5, BOTTOM_FIELD) + slice('P', 3, 6, TOP_FIELD));
     EXPECT_THAT(keyFrameOffsets(analysis), ElementsAre(0, -1, -2, -2, -3));
     EXPECT_EQ(analysis.units.at(1).duration, Rational<int>(1, 25));
@@ -198,7 +198,7 @@ TEST(AVCAnalyzer, KeepsSlicesWithDifferentPPSInOnePicture)
     };
     std::string const first = sps() + pps(0, 0) + pps(0, 1) + idrSlice(0, 0) + idrSlice(2, 1);
     std::string const second = idrSlice(0, 1) + idrSlice(2, 0); // Only its first PPS tells it from the picture before.
-    EXPECT_THAT(analyze(first + second).unitSizes(), ElementsAre(first.size(), second.size()));
+    EXPECT_THAT(analyse(first + second).unitSizes(), ElementsAre(first.size(), second.size()));
 }
 
 TEST(AVCAnalyzer, MakesFilesThatFFmpegPlaysLikeTheStream)
@@ -219,7 +219,7 @@ TEST(AVCAnalyzer, MakesFilesThatFFmpegPlaysLikeTheStream)
     TemporaryFolder const folder;
     for (auto const& [name, stream, useAVCSubDescriptor, seconds] : cases) {
         SCOPED_TRACE(name);
-        writeFile(folder / L"raw.h264", {stream.begin(), stream.end()});
+        writeString(folder / L"raw.h264", stream);
         wrapIntoFile({share(new AVCEssenceAnalyzer(inPieces(stream), 0xE0, useAVCSubDescriptor))}, folder / L"a.mxf");
         EXPECT_EQ(checksumOf(folder / L"a.mxf"), checksumOf(folder / L"raw.h264"));
         EXPECT_DOUBLE_EQ(std::stod(ffprobe("-show_entries format=duration", folder / L"a.mxf")), seconds);
@@ -237,7 +237,7 @@ TEST(AVCAnalyzer, MakesFilesInWhichTheReaderPlacesEachPictureOfALongGOP)
     std::vector<std::uint8_t> const file(bytes.begin(), bytes.end());
     Deliveries const pictures = readAll(*OpenFile(file).essence());
     ASSERT_EQ(pictures.size(), FRAMES);
-    for (int displayed = 0; int const offset : temporalOffsets(analyze(stream))) {
+    for (int displayed = 0; int const offset : temporalOffsets(analyse(stream))) {
         EXPECT_EQ(pictures.at(displayed + offset).position, displayed);
         ++displayed;
     }
@@ -262,7 +262,7 @@ TEST(AVCAnalyzer, BeginsOnlyWhereTheStreamCanBeDecoded)
     for (auto const& [name, skipped, start] : cases) {
         SCOPED_TRACE(name);
         auto const skipping = [stream = skipped + start + idrUnit()](std::size_t limit) {
-            return analyze(stream, [=](auto& analyzer) { analyzer.maximumToSkip(limit); });
+            return analyse(stream, [=](auto& analyzer) { analyzer.maximumToSkip(limit); });
         };
         for (std::size_t const limit : {skipped.size(), ~std::size_t{0}}) {
             Analysis const analysis = skipping(limit);
@@ -271,21 +271,21 @@ TEST(AVCAnalyzer, BeginsOnlyWhereTheStreamCanBeDecoded)
         }
         EXPECT_TRUE(skipped.empty() || !skipping(skipped.size() - 1).preloaded);
     }
-    EXPECT_FALSE(analyze(idrUnit().substr(1)).preloaded) << "The first start code must have four bytes.";
-    EXPECT_FALSE(analyze(sps() + pps()).preloaded);
-    EXPECT_FALSE(analyze("").preloaded);
+    EXPECT_FALSE(analyse(idrUnit().substr(1)).preloaded) << "The first start code must have four bytes.";
+    EXPECT_FALSE(analyse(sps() + pps()).preloaded);
+    EXPECT_FALSE(analyse("").preloaded);
 }
 
 TEST(AVCAnalyzer, LosesNoFrameToACutOrAShortStartCode)
 {
     std::string const& stream = pyramidStream();
-    std::vector<std::uint64_t> sizes = analyze(stream).unitSizes();
+    std::vector<std::uint64_t> sizes = analyse(stream).unitSizes();
     auto const startOf = [&](int unit) { return std::accumulate(sizes.begin(), sizes.begin() + unit, std::size_t{0}); };
-    EXPECT_EQ(analyze(stream.substr(0, startOf(8) + 5)).unitSizes(), std::vector(sizes.begin(), sizes.begin() + 8));
+    EXPECT_EQ(analyse(stream.substr(0, startOf(8) + 5)).unitSizes(), std::vector(sizes.begin(), sizes.begin() + 8));
 
     std::string const shortened = std::string(stream).erase(startOf(5), 1);
     --sizes[5];
-    EXPECT_EQ(analyze(shortened).unitSizes(), sizes);
+    EXPECT_EQ(analyse(shortened).unitSizes(), sizes);
 }
 
 TEST(AVCAnalyzer, SurvivesDamage)
@@ -340,8 +340,8 @@ TEST(AVCAnalyzer, RefusesWhatItCannotIndex)
 TEST(AVCAnalyzer, TakesTheHostsRateOnlyWhereTheStreamHasNone)
 {
     auto const at30 = [](auto& analyzer) { analyzer.editRate(30); };
-    EXPECT_EQ(analyze(idrUnit({.timeScale = 0}), at30).units.at(0).duration, Rational<int>(1, 30));
-    EXPECT_EQ(exceptionOf([&] { analyze(idrUnit(), at30); }), L"EditRateMismatch");
+    EXPECT_EQ(analyse(idrUnit({.timeScale = 0}), at30).units.at(0).duration, Rational<int>(1, 30));
+    EXPECT_EQ(exceptionOf([&] { analyse(idrUnit(), at30); }), L"EditRateMismatch");
 }
 
 TEST(AVCAnalyzer, CanDemandParameterSetsAtIntraPictures)
@@ -359,8 +359,8 @@ TEST(AVCAnalyzer, CanProcessParameterSetsOnce)
     // The picture timing of the top field must not be held against the bottom field, and the later SPS is not read.
     std::string const stream = sps({.picStruct = true}) + pps() + pictureTiming(1) + slice('D', 0, 0, TOP_FIELD) +
                                pictureTiming(2) + slice('P', 0, 1, BOTTOM_FIELD) + idrUnit({.level = 40});
-    Analysis const analysis = analyze(stream, [](auto& analyzer) { analyzer.processParameterSetsOnce(true); });
-    EXPECT_THAT(indexFlags(analysis), ElementsAre(0xC4, 0x26, 0x84));
+    Analysis const analysis = analyse(stream, [](auto& analyzer) { analyzer.processParameterSetsOnce(true); });
+    EXPECT_THAT(analysis.indexFlags(), ElementsAre(0xC4, 0x26, 0x84));
     EXPECT_EQ(analysis.essence(), stream);
 }
 

@@ -59,24 +59,24 @@ TEST(AVCDescriptor, HasTheStatisticsOfTheStream)
             "delay 0, kind 3, GOP 2 closed identical, B 0 constant, sets b0 a0"},
     };
     for (auto const& [stream, statistics] : cases)
-        EXPECT_EQ(statisticsOf(analyze(stream)), statistics);
+        EXPECT_EQ(statisticsOf(analyse(stream)), statistics);
 }
 
 TEST(AVCDescriptor, HasProfileLevelAndBitRates)
 {
     std::string const fields =
         sps({.level = 41}) + pps() + slice('D', 0, 0, TOP_FIELD) + slice('P', 0, 1, BOTTOM_FIELD);
-    Analysis const analysis = analyze(fields);
+    Analysis const analysis = analyse(fields);
     AVCSubDescriptor const& set = subDescriptorOf(analysis);
     EXPECT_EQ(set.avcProfile()->value(), 77);
     EXPECT_EQ(set.avcLevel()->value(), 41);
     EXPECT_EQ(set.avcMaximumRefFrames()->value(), 2);
     EXPECT_EQ(set.avcMaximumBitrate()->value(), 50'000'000u);
     EXPECT_EQ(set.avcAverageBitrate()->value(), fields.size() * 8 * 25);
-    EXPECT_EQ(subDescriptorOf(analyze(baselineStream())).avcProfileConstraint()->value(), 0xC0);
+    EXPECT_EQ(subDescriptorOf(analyse(baselineStream())).avcProfileConstraint()->value(), 0xC0);
 
     auto const maximumWithHRD = [](std::uint32_t value) {
-        return subDescriptorOf(analyze(idrUnit({.hrdBitRateValueMinus1 = value}))).avcMaximumBitrate()->value();
+        return subDescriptorOf(analyse(idrUnit({.hrdBitRateValueMinus1 = value}))).avcMaximumBitrate()->value();
     };
     EXPECT_EQ(maximumWithHRD(99'999), 25'600'000u);
     EXPECT_EQ(maximumWithHRD(0x7FFFFFFF), 0xFFFFFFFFu);
@@ -85,12 +85,12 @@ TEST(AVCDescriptor, HasProfileLevelAndBitRates)
 TEST(AVCDescriptor, NamesTheCoding)
 {
     Sequence const high422{.profile = 122, .chromaFormat = 2};
-    EXPECT_EQ(codingOf(analyze(baselineStream())), "0d.04.01.02.02.01.31.11.01");
-    EXPECT_EQ(codingOf(analyze(idrUnit({.profile = 100}))), "0d.04.01.02.02.01.31.40.01") << "High is never intra.";
-    EXPECT_EQ(codingOf(analyze(idrUnit({.profile = 110}))), "0a.04.01.02.02.01.32.20.01");
-    EXPECT_EQ(codingOf(analyze(idrUnit({.profile = 244}))), "0a.04.01.02.02.01.32.00.01");
-    EXPECT_EQ(codingOf(analyze(times(3, idrUnit(high422)) + slice('P', 1, 2))), "0d.04.01.02.02.01.31.60.01");
-    EXPECT_EQ(codingOf(analyze(sps(high422) + pps() + slice('D', 0, 0, TOP_FIELD) + slice('P', 0, 1, BOTTOM_FIELD))),
+    EXPECT_EQ(codingOf(analyse(baselineStream())), "0d.04.01.02.02.01.31.11.01");
+    EXPECT_EQ(codingOf(analyse(idrUnit({.profile = 100}))), "0d.04.01.02.02.01.31.40.01") << "High is never intra.";
+    EXPECT_EQ(codingOf(analyse(idrUnit({.profile = 110}))), "0a.04.01.02.02.01.32.20.01");
+    EXPECT_EQ(codingOf(analyse(idrUnit({.profile = 244}))), "0a.04.01.02.02.01.32.00.01");
+    EXPECT_EQ(codingOf(analyse(times(3, idrUnit(high422)) + slice('P', 1, 2))), "0d.04.01.02.02.01.31.60.01");
+    EXPECT_EQ(codingOf(analyse(sps(high422) + pps() + slice('D', 0, 0, TOP_FIELD) + slice('P', 0, 1, BOTTOM_FIELD))),
         "0d.04.01.02.02.01.31.60.01");
 }
 
@@ -119,7 +119,7 @@ TEST(AVCDescriptor, HasTheGeometry)
     };
     for (auto const& [name, stream, raster, sampledHeight, sampledYOffset] : cases) {
         SCOPED_TRACE(name);
-        Analysis const analysis = analyze(stream);
+        Analysis const analysis = analyse(stream);
         Picture const& descriptor = analysis.descriptor<Picture>();
         EXPECT_EQ(rasterOf(descriptor), raster);
         EXPECT_EQ(descriptor.sampledHeight()->value(), sampledHeight);
@@ -131,7 +131,7 @@ TEST(AVCDescriptor, HasTheGeometry)
 TEST(AVCDescriptor, HasTheColoursWhileTheyHold)
 {
     Sequence const limited{.profile = 122, .chromaFormat = 2, .bitDepth = 10, .fullRange = false, .colour = 1};
-    Analysis const steady = analyze(times(2, idrUnit(limited)));
+    Analysis const steady = analyse(times(2, idrUnit(limited)));
     auto const& cdci = steady.descriptor<CDCIEssenceDescriptor>();
     EXPECT_EQ(samplingOf(cdci), "10 bits, subsampling 2 1, siting -");
     EXPECT_EQ(colourOf(cdci), "transfer 2, equations 2, primaries 3");
@@ -142,7 +142,7 @@ TEST(AVCDescriptor, HasTheColoursWhileTheyHold)
     Sequence other = limited;
     other.fullRange = true;
     other.colour = 9;
-    Analysis const changing = analyze(idrUnit(limited) + idrUnit(other) + idrUnit(limited));
+    Analysis const changing = analyse(idrUnit(limited) + idrUnit(other) + idrUnit(limited));
     EXPECT_EQ(colourOf(changing.descriptor<Picture>()), "transfer -, equations -, primaries -");
     EXPECT_EQ(changing.descriptor<CDCIEssenceDescriptor>().whiteRefLevel(), nullptr);
 }
@@ -150,13 +150,13 @@ TEST(AVCDescriptor, HasTheColoursWhileTheyHold)
 TEST(AVCDescriptor, IsRGBAWhenTheStreamOrTheHostSaysSo)
 {
     auto const signalRGBA = [](auto& analyzer) { analyzer.applicationSignalledRGBADescriptor(true); };
-    Analysis const rgb = analyze(x264("64x48", 1, "-c:v libx264rgb"));
+    Analysis const rgb = analyse(x264("64x48", 1, "-c:v libx264rgb"));
     EXPECT_EQ(samplingOf(rgb.descriptor<Picture>()), "R8 G8 B8");
     EXPECT_EQ(rgb.descriptor<RGBAEssenceDescriptor>().componentMaxRef()->value(), 255u);
 
     std::string const unspecified = idrUnit({.profile = 244, .chromaFormat = 3, .bitDepth = 12});
-    EXPECT_EQ(samplingOf(analyze(unspecified).descriptor<Picture>()), "12 bits, subsampling 1 1, siting -");
-    EXPECT_EQ(samplingOf(analyze(unspecified, signalRGBA).descriptor<Picture>()), "R12 G12 B12");
+    EXPECT_EQ(samplingOf(analyse(unspecified).descriptor<Picture>()), "12 bits, subsampling 1 1, siting -");
+    EXPECT_EQ(samplingOf(analyse(unspecified, signalRGBA).descriptor<Picture>()), "R12 G12 B12");
 
     EXPECT_THAT(refusalOf(idrUnit(), signalRGBA), HasSubstr(L"having chroma_format_idc not present"));
     EXPECT_THAT(refusalOf(idrUnit({.profile = 100}), signalRGBA), EndsWith(L"different from 4:4:4."));

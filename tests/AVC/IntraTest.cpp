@@ -71,7 +71,7 @@ TEST(AVCIntra, HasUnitsOfItsClassWithAndWithoutThrottling)
             EXPECT_EQ(exceptionOf([&] { analyzer.boundedEditUnitSize(); }), L"InvalidState");
             Analysis const analysis(analyzer);
             EXPECT_THAT(analysis.unitSizes(), ElementsAre(frameSize, frameSize, frameSize));
-            EXPECT_THAT(indexFlags(analysis), Each(0xC4));
+            EXPECT_THAT(analysis.indexFlags(), Each(0xC4));
             EXPECT_EQ(analyzer.boundedEditUnitSize(), frameSize);
             EXPECT_EQ(analyzer.throttlingJumpSize(), throttling ? frameSize - 512 - 12'288 : 0);
             EXPECT_FALSE(analyzer.containsTemporalDependencies());
@@ -86,7 +86,7 @@ TEST(AVCIntra, CountsAFrameOfTwoFieldPicturesOnce)
     // All slices stand before the place to which throttling jumps.
     std::string const frame =
         padded(sps(CLASS_50) + pps() + slice('D', 0, 0, TOP_FIELD) + slice('I', 0, 1, BOTTOM_FIELD), CLASS_50_FRAME);
-    Analysis const analysis = analyze(times(3, frame), [](auto& analyzer) {
+    Analysis const analysis = analyse(times(3, frame), [](auto& analyzer) {
         analyzer.rp2027_2007_Constraints(true, true);
         analyzer.enableThrottling(true);
     });
@@ -117,15 +117,15 @@ TEST(AVCIntra, StripsOnlyHeadersThatRepeat)
 {
     auto const stripping = [](auto& analyzer) { analyzer.stripMultipleSPSPPSHeaderData(true); };
     std::string const& stream = intra50Stream();
-    EXPECT_TRUE(analyze(stream, stripping).essence() ==
+    EXPECT_TRUE(analyse(stream, stripping).essence() ==
                 std::string(stream).erase(2 * CLASS_50_FRAME, 512).erase(CLASS_50_FRAME, 512));
-    EXPECT_TRUE(analyze(ibbpStream(), stripping).essence() == ibbpStream()) << "Slices begin in the first 512 bytes.";
+    EXPECT_TRUE(analyse(ibbpStream(), stripping).essence() == ibbpStream()) << "Slices begin in the first 512 bytes.";
 
     auto const frame = [](int variant) {
         return padded(INTRA_DELIMITER + sps() + pps(variant), 512) + slice('D', 0, 0);
     };
     std::size_t const size = frame(1).size();
-    EXPECT_THAT(analyze(frame(1) + frame(2) + frame(2), stripping).unitSizes(), ElementsAre(size, size, size - 512));
+    EXPECT_THAT(analyse(frame(1) + frame(2) + frame(2), stripping).unitSizes(), ElementsAre(size, size, size - 512));
 }
 
 TEST(AVCReplicatedHeader, GivesEveryFrameTheHeader)

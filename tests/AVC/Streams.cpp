@@ -3,8 +3,6 @@
 #include <Support/Essence.h>
 #include <Support/Failure.h>
 
-#include <map>
-
 namespace Quorvel::Tests::AVC {
 
 namespace {
@@ -60,13 +58,8 @@ std::vector<int> ofEachUnit(Analysis const& analysis, Projection projection)
 
 std::string const& x264(std::string const& size, int frames, std::string const& options)
 {
-    static std::map<std::string, std::string> streams;
-    std::string const arguments = "-f lavfi -i testsrc2=size=" + size + " -frames:v " + std::to_string(frames) +
-                                  " -c:v libx264 -threads 1 " + options + " -f h264";
-    std::string& stream = streams[arguments];
-    if (stream.empty())
-        stream = encoded(arguments);
-    return stream;
+    return encodedOnce("-f lavfi -i testsrc2=size=" + size + " -frames:v " + std::to_string(frames) +
+                       " -c:v libx264 -threads 1 " + options + " -f h264");
 }
 
 std::string const& baselineStream() { return x264("176x144", 24, "-profile:v baseline -g 12"); }
@@ -192,7 +185,7 @@ std::string slice(char type, int frameNum, int orderCount, Structure structure, 
 
 std::string idrUnit(Sequence const& sequence) { return sps(sequence) + pps() + slice('D', 0, 0, FRAME, sequence); }
 
-Analysis analyze(std::string_view stream, Configure const& configure, std::size_t pieceSize)
+Analysis analyse(std::string_view stream, Configure const& configure, std::size_t pieceSize)
 {
     AVCEssenceAnalyzer analyzer(inPieces(stream, pieceSize), 0xE0, true);
     if (configure)
@@ -202,7 +195,7 @@ Analysis analyze(std::string_view stream, Configure const& configure, std::size_
 
 std::wstring refusalOf(std::string_view stream, Configure const& configure)
 {
-    return failureOf([&] { analyze(stream, configure); });
+    return failureOf([&] { analyse(stream, configure); });
 }
 
 void asAVCIntra(AVCEssenceAnalyzer& analyzer) { analyzer.rp2027_2007_Constraints(true, false); }
@@ -215,11 +208,6 @@ std::vector<int> temporalOffsets(Analysis const& analysis)
 std::vector<int> keyFrameOffsets(Analysis const& analysis)
 {
     return ofEachUnit(analysis, [](auto const& index) { return index.keyFrameOffset.value(); });
-}
-
-std::vector<int> indexFlags(Analysis const& analysis)
-{
-    return ofEachUnit(analysis, [](auto const& index) { return index.flags; });
 }
 
 } // namespace Quorvel::Tests::AVC

@@ -80,13 +80,12 @@ std::string idrUnit(Sequence const& sequence = {});
 using Configure = std::function<void(AVCEssenceAnalyzer&)>;
 
 /// Runs an analyzer with the AVC sub-descriptor over the stream.
-Analysis analyze(std::string_view stream, Configure const& configure = {}, std::size_t pieceSize = 65536);
-/// Returns the class and the message of what `analyze` throws, or an empty text.
+Analysis analyse(std::string_view stream, Configure const& configure = {}, std::size_t pieceSize = 65536);
+/// Returns the class and the message of what `analyse` throws, or an empty text.
 std::wstring refusalOf(std::string_view stream, Configure const& configure = {});
 void asAVCIntra(AVCEssenceAnalyzer& analyzer);
 
 std::vector<int> temporalOffsets(Analysis const& analysis);
 std::vector<int> keyFrameOffsets(Analysis const& analysis);
-std::vector<int> indexFlags(Analysis const& analysis);
 
 } // namespace Quorvel::Tests::AVC

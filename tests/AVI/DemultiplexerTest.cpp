@@ -13,7 +13,7 @@
 namespace Quorvel::Tests {
 namespace {
 
-using Essence::AVI::fourCC;
+using ByteCoders::fourCC;
 using GenericContainer::AVI::Demultiplexer;
 using Stream = Templates::SharedPtr<DataIO::SliceSource>;
 
@@ -24,10 +24,9 @@ std::string avi(std::string const& children) { return chunk("RIFF", "AVI " + chi
 
 std::string allOf(Stream const& stream)
 {
-    DataIO::Chain bytes;
-    DataIO::SliceReader(stream).read(1'000'000, bytes);
+    std::string bytes = readToEnd(stream);
     EXPECT_TRUE(stream->endOfStream());
-    return bytesOf(bytes);
+    return bytes;
 }
 
 TEST(AVIDemultiplexer, SplitsFfmpegsFilesWithTheSoundFirst)
@@ -47,8 +46,8 @@ TEST(AVIDemultiplexer, SplitsFfmpegsFilesWithTheSoundFirst)
         EXPECT_EQ(header->numberOfStreams, 3U);
         EXPECT_EQ(header->height, 48U);
         EXPECT_EQ(demultiplexer.info(0).compression, 1U);
-        EXPECT_EQ(demultiplexer.info(1).type, ByteCoders::fourCC("vids"));
-        EXPECT_EQ(demultiplexer.info(1).compression, ByteCoders::fourCC("UYVY"));
+        EXPECT_EQ(demultiplexer.info(1).type, fourCC("vids"));
+        EXPECT_EQ(demultiplexer.info(1).compression, fourCC("UYVY"));
         EXPECT_EQ(failureOf([&] { demultiplexer.info(3); }), L"IndexOutOfBounds: Invalid AVI stream.");
 
         std::vector<Stream> streams;

@@ -18,22 +18,13 @@ using Source = Templates::SharedPtr<DataIO::SliceSource>;
 
 constexpr std::size_t SOUND_OF_A_PICTURE = 1920 * 4;
 
-/// Reads up to the first empty slice.
-std::string drained(Source const& source)
-{
-    std::string bytes;
-    for (auto slice = source->read(1); slice->size() > 0; slice = source->read(1))
-        bytes += bytesOf(*slice);
-    return bytes;
-}
-
 TEST(DVDemultiplexer, DeshufflesTheSoundAsFfmpegDoes)
 {
     std::pair<Format, unsigned int> const rows[] = {{DV25_625, 0}, {DV25_525, 0}, {DV50_625, 1}, {DV100_1080I, 0}};
     for (auto const& [format, pair] : rows) {
         // The source outlives the demultiplexer.
         Source const sound = Demultiplexer(inPieces(streamOf(format), 1001), 0).enableAudioSliceSource(pair);
-        EXPECT_TRUE(drained(sound) == soundOf(format, pair)) << format;
+        EXPECT_TRUE(drained(*sound, 1) == soundOf(format, pair)) << format;
         EXPECT_TRUE(sound->endOfStream());
     }
 }
@@ -52,14 +43,16 @@ TEST(DVDemultiplexer, LosesNothingWhateverTheOrderOfReading)
             bytes[index] += bytesOf(*sources[index]->read(1));
         }
         for (int i = 0; i < 3; ++i)
-            EXPECT_TRUE(bytes[i] + drained(sources[i]) == expected[i]) << "source " << i << " in the order " << order;
+            EXPECT_TRUE(bytes[i] + drained(*sources[i], 1) == expected[i])
+                << "source " << i << " in the order " << order;
     }
 }
 
 TEST(DVDemultiplexer, StartsTheSoundWithTheFirstWholePicture)
 {
     Demultiplexer demultiplexer(inPieces(streamOf(DV50_625).substr(CHANNEL_FRAME)), 0);
-    EXPECT_TRUE(drained(demultiplexer.enableAudioSliceSource(1)) == soundOf(DV50_625, 1).substr(SOUND_OF_A_PICTURE));
+    EXPECT_TRUE(
+        drained(*demultiplexer.enableAudioSliceSource(1), 1) == soundOf(DV50_625, 1).substr(SOUND_OF_A_PICTURE));
 }
 
 TEST(DVDemultiplexer, SkipsAcrossPictures)
@@ -70,9 +63,9 @@ TEST(DVDemultiplexer, SkipsAcrossPictures)
     Source const sound = demultiplexer.enableAudioSliceSource(0);
     EXPECT_EQ(sound->skip(10'000), 10'000u);
     EXPECT_EQ(sound->absoluteOffset(), 10'000u);
-    EXPECT_TRUE(drained(sound) == soundOf(DV25_625, 0).substr(10'000));
+    EXPECT_TRUE(drained(*sound, 1) == soundOf(DV25_625, 0).substr(10'000));
     EXPECT_EQ(sound->skip(1), 0u);
-    EXPECT_TRUE(drained(pictures) == streamOf(DV25_625));
+    EXPECT_TRUE(drained(*pictures, 1) == streamOf(DV25_625));
 }
 
 TEST(DVDemultiplexer, HasOneSourceForEachPairOfTheFormat)
@@ -98,7 +91,7 @@ TEST(DVDemultiplexer, FindsTheSoundOf720pInEveryOtherPicture)
     while (!sound->endOfStream())
         pcm += bytesOf(*sound->read(1));
     EXPECT_TRUE(pcm == soundOf(DV100_1080I, 0));
-    EXPECT_TRUE(drained(pictures) == stream);
+    EXPECT_TRUE(drained(*pictures, 1) == stream);
 }
 
 TEST(DVDemultiplexer, RefusesSoundThatIsNotTwoChannelsOf16Bits)

@@ -4,8 +4,6 @@
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
-#include <map>
-
 namespace Quorvel::Tests::DV {
 
 std::string const& streamOf(Format format)
@@ -19,17 +17,13 @@ std::string const& streamOf(Format format)
         "1440x1080:r=25:d=0.2" + sound + " -pix_fmt yuv422p -aspect 16:9",
         "960x720:r=50:d=0.1 -pix_fmt yuv422p -aspect 16:9",
     };
-    static std::map<Format, std::string> streams;
-    std::string& stream = streams[format];
-    if (stream.empty())
-        stream = encoded("-f lavfi -i testsrc2=s=" + arguments[format] + " -t 0.22 -timecode 10:00:00:00 -f dv");
-    return stream;
+    return encodedOnce("-f lavfi -i testsrc2=s=" + arguments[format] + " -t 0.22 -timecode 10:00:00:00 -f dv");
 }
 
 std::string soundOf(Format format, unsigned int pair)
 {
     TemporaryFolder const folder;
-    writeFile(folder / L"in.dv", {streamOf(format).begin(), streamOf(format).end()});
+    writeString(folder / L"in.dv", streamOf(format));
     return encoded("-i " + shellWord(folder / L"in.dv") + " -map 0:a:" + std::to_string(pair) + " -f s16le");
 }
 

@@ -37,14 +37,6 @@ SharedPtr<LetterDemultiplexer> demultiplexerOf(std::string const& stream)
     return SharedPtr<LetterDemultiplexer>(new LetterDemultiplexer(stream));
 }
 
-std::string restOf(Output const& output)
-{
-    std::string bytes;
-    while (!output->endOfStream())
-        bytes += Tests::bytesOf(*output->read(1));
-    return bytes;
-}
-
 TEST(Demultiplexer, QueuesWhatOtherOutputsPassOver)
 {
     auto demultiplexer = demultiplexerOf("a12b34a56c78b90");
@@ -56,8 +48,8 @@ TEST(Demultiplexer, QueuesWhatOtherOutputsPassOver)
 
     EXPECT_EQ(a->skip(3), 3U);
     EXPECT_EQ(a->absoluteOffset(), 3U);
-    EXPECT_EQ(restOf(absent), "");
-    EXPECT_EQ(restOf(a), "6");
+    EXPECT_EQ(Tests::drained(*absent, 1), "");
+    EXPECT_EQ(Tests::drained(*a, 1), "6");
     EXPECT_EQ(b->skip(~0ULL), 4U);
     EXPECT_TRUE(sameB->endOfStream());
 }
@@ -69,9 +61,9 @@ TEST(Demultiplexer, KeepsAnOutputThatHasReplacedAnother)
     demultiplexer->removeItemOutput('a');
     Output const current = demultiplexer->shareItemOutput('a', demultiplexer);
 
-    EXPECT_EQ(restOf(old), "");
+    EXPECT_EQ(Tests::drained(*old, 1), "");
     old.reset();
-    EXPECT_EQ(restOf(current), "1234");
+    EXPECT_EQ(Tests::drained(*current, 1), "1234");
 }
 
 TEST(Demultiplexer, ServesSeveralThreads)
@@ -80,8 +72,8 @@ TEST(Demultiplexer, ServesSeveralThreads)
     auto const demultiplexer = demultiplexerOf(Tests::times(PACKET_COUNT, "a12b34c56"));
     Output const a = demultiplexer->shareItemOutput('a', demultiplexer);
     Output const b = demultiplexer->shareItemOutput('b', demultiplexer);
-    auto bytesOfA = std::async(std::launch::async, restOf, a);
-    auto bytesOfB = std::async(std::launch::async, restOf, b);
+    auto bytesOfA = std::async(std::launch::async, [a] { return Tests::drained(*a, 1); });
+    auto bytesOfB = std::async(std::launch::async, [b] { return Tests::drained(*b, 1); });
     while (!a->endOfStream())
         demultiplexer->shareItemOutput('c', demultiplexer);
 

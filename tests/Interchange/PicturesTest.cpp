@@ -24,7 +24,7 @@ protected:
     void wrap(std::string const& stream, std::wstring const& extension)
     {
         std::wstring const input = folder_ / (L"input" + extension);
-        writeFile(input, {stream.begin(), stream.end()});
+        writeString(input, stream);
         outputOf(example(L"wrap") + " -o " + shellWord(file_) + " " + shellWord(input));
     }
 

@@ -79,7 +79,7 @@ Input aces()
 {
     auto const make = [](std::wstring const& path) {
         std::string const frames = acesFrames("testsrc2=s=128x72", 72, 3);
-        writeFile(path, {frames.begin(), frames.end()});
+        writeString(path, frames);
     };
     return {L".exr", make, ""};
 }

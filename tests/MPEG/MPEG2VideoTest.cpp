@@ -103,7 +103,7 @@ TEST(MPEG2Video, CutsAStreamIntoItsPicturesHoweverItArrives)
         EXPECT_EQ(analysis.duration(), 25);
         EXPECT_EQ(analysis.units[0].timecode.toString(true, true), L"10:00:00:00");
         EXPECT_EQ(analysis.units[24].timecode.toString(true, true), L"10:00:00:24");
-        auto flags = flagsOf(analysis);
+        auto flags = analysis.indexFlags();
         flags.resize(12);
         EXPECT_THAT(flags, ElementsAre(0xC0, 0x22, 0x33, 0x33, 0x22, 0x33, 0x33, 0x22, 0x33, 0x33, 0x40, 0x33));
 
@@ -295,7 +295,7 @@ TEST(MPEG2Video, FlagsLeadingBPicturesAndLargeTemporalReferences)
 {
     Analysis const analysis =
         analyse(Sequence{}() + GOP{}() + Picture{I, 1}() + Picture{B, 0}() + Picture{P, 128}() + Picture{I, 5}());
-    EXPECT_THAT(flagsOf(analysis), ElementsAre(0xC0, 0x13, 0x2A, 0x80));
+    EXPECT_THAT(analysis.indexFlags(), ElementsAre(0xC0, 0x13, 0x2A, 0x80));
     EXPECT_EQ(analysis.units[0].index.temporalReference, 1);
     EXPECT_EQ(analysis.units[2].index.temporalReference, 127);
 }

@@ -99,7 +99,7 @@ TEST(MPEG4, CutsAStreamIntoItsPlanesHoweverItArrives)
         ASSERT_EQ(analysis.units.size(), 25u);
         EXPECT_TRUE(analysis.essence() == stream);
         EXPECT_EQ(analysis.duration(), 25);
-        auto flags = flagsOf(analysis);
+        auto flags = analysis.indexFlags();
         flags.resize(5);
         EXPECT_THAT(flags, ElementsAre(0x80, 0x20, 0x30, 0x30, 0x20));
         auto const& descriptor = analysis.descriptor<CDCIEssenceDescriptor>();
@@ -111,7 +111,8 @@ TEST(MPEG4, CutsAStreamIntoItsPlanesHoweverItArrives)
 
 TEST(MPEG4, GoesOnBehindASpritePlane)
 {
-    EXPECT_THAT(flagsOf(analyse(SEQUENCE + Layer{}() + plane(I) + plane(S) + plane(P))), ElementsAre(0x80, 0x20, 0x20));
+    EXPECT_THAT(
+        analyse(SEQUENCE + Layer{}() + plane(I) + plane(S) + plane(P)).indexFlags(), ElementsAre(0x80, 0x20, 0x20));
 }
 
 TEST(MPEG4, CountsNoPlaceholderOfPackedBPlanesAsAPicture)

@@ -21,13 +21,6 @@ Multiplex::Multiplex(std::string const& format)
         encoded(copy + "-map 0:a:1 -f mp2")};
 }
 
-std::string drain(Source const& source)
-{
-    DataIO::Chain all;
-    DataIO::SliceReader(source).read(~0ull, all);
-    return bytesOf(all);
-}
-
 std::string plainPacket(int streamId, std::string const& body)
 {
     return startCode(streamId) + Bits().u(16, body.size()).bytes() + body;

@@ -3,6 +3,7 @@
 #include "Streams.h"
 
 #include <Quorvel/DataIO/SliceSource.h>
+#include <Support/Slices.h>
 
 #include <array>
 #include <cstdint>
@@ -20,9 +21,6 @@ struct Multiplex {
     std::string bytes;
     std::array<std::string, 3> streams;
 };
-
-/// Reads a source up to its end.
-std::string drain(Source const& source);
 
 /// Returns a packet that has no PES header.
 std::string plainPacket(int streamId, std::string const& body);

@@ -58,24 +58,24 @@ TEST(PESHeader, IsReadInBothForms)
         EXPECT_EQ(exceptionOf([&] { readHeader(again, &packet, pts); }), L"InvalidFormat");
     }
     std::string const tooShortForItsPTS = plainPacket(0xE0, "\x80\x80\x02" + timeStamp(PTS, 1) + "payload");
-    EXPECT_EQ(exceptionOf([&] { drain(parser(tooShortForItsPTS)); }), L"InvalidFormat");
+    EXPECT_EQ(exceptionOf([&] { readToEnd(parser(tooShortForItsPTS)); }), L"InvalidFormat");
 }
 
 TEST(PESParser, FollowsTheFirstStreamAndStepsOverTheOthers)
 {
     std::string const between = packHeader() + pesPacket(0xBD, pesPacket(0xE0, "samples that look like video"));
     std::string const rest = pesPacket(0xE0, "one") + between + pesPacket(0xE0, "") + pesPacket(0xE0, "two");
-    EXPECT_EQ(drain(parser(packHeader() + rest + between.substr(0, 19))), "onetwo");
-    EXPECT_EQ(drain(parser(rest, 0)), "onetwo");
-    EXPECT_EQ(drain(parser(rest, 0, true)), "one" + between + "two");
-    EXPECT_EQ(drain(parser(plainPacket(0xBE, "\xFF\xFF") + rest)), "\xFF\xFF");
+    EXPECT_EQ(readToEnd(parser(packHeader() + rest + between.substr(0, 19))), "onetwo");
+    EXPECT_EQ(readToEnd(parser(rest, 0)), "onetwo");
+    EXPECT_EQ(readToEnd(parser(rest, 0, true)), "one" + between + "two");
+    EXPECT_EQ(readToEnd(parser(plainPacket(0xBE, "\xFF\xFF") + rest)), "\xFF\xFF");
 }
 
 TEST(PESParser, DeliversAPacketWithoutLengthUpToTheNext)
 {
     std::string const head = startCode(0xE0) + "\0\0\x80\0\0"s;
     std::string const picture = startCode(0x00) + "picture" + startCode(0xC0);
-    EXPECT_EQ(drain(parser(head + picture + head + "end\0\0"s)), picture + "end\0\0"s);
+    EXPECT_EQ(readToEnd(parser(head + picture + head + "end\0\0"s)), picture + "end\0\0"s);
 }
 
 TEST(PESParser, SkipsPayloadAndKnowsTheTimeOfItsPacket)

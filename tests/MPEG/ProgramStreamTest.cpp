@@ -51,7 +51,7 @@ TEST(ProgramStream, GivesTheStreamsThatFFmpegExtractsAlsoToSeveralThreads)
         }
         std::vector<std::future<std::string>> streams;
         for (Source const& output : outputs)
-            streams.push_back(std::async(std::launch::async, drain, output));
+            streams.push_back(std::async(std::launch::async, readToEnd, output));
         for (std::size_t i = 0; i < streams.size(); ++i)
             EXPECT_TRUE(streams[i].get() == multiplex.streams[i]) << "stream " << i;
     }
@@ -66,8 +66,8 @@ TEST(ProgramStream, LosesNothingInFrontOfTheSystemHeaderOrWithoutOne)
              start + end + packHeader().substr(0, 7)}) {
         Demultiplexer demultiplexer(inPieces(stream), 0);
         EXPECT_THAT(demultiplexer.initialize(100), ElementsAre(0xC0, 0xE0));
-        EXPECT_EQ(drain(demultiplexer.enableSliceSource(0xE0)), "onetwo");
-        EXPECT_EQ(drain(demultiplexer.enableSliceSource(0xC0)), "sound");
+        EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xE0)), "onetwo");
+        EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xC0)), "sound");
     }
 }
 
@@ -107,7 +107,7 @@ TEST(ProgramStream, TellsTheListenerOfHeadersAndPrivateStreams)
     demultiplexer.listener(&listener);
     EXPECT_THAT(demultiplexer.initialize(0), ElementsAre(0x80, 0xBD, 0xBF));
     demultiplexer.readPrivateItem(0xBD, 0);
-    EXPECT_EQ(drain(demultiplexer.enableSliceSource(0xBD)), "refusedc");
+    EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xBD)), "refusedc");
     EXPECT_THAT(listener.calls,
         ElementsAre("pack 2", "system", "started", "refused", "navigation", "a", "finished", "pack 1", "b", "end"));
 }
@@ -122,16 +122,16 @@ TEST(ProgramStream, EndsADisabledOutputWithoutReadingOn)
     demultiplexer.enableSliceSource(0xC0)->read(0);
     demultiplexer.disableSliceSource(0xE0);
     demultiplexer.disableSliceSource(0xE5);
-    EXPECT_EQ(drain(first), "one");
+    EXPECT_EQ(readToEnd(first), "one");
     EXPECT_FALSE(input->endOfStream());
-    EXPECT_EQ(drain(demultiplexer.enableSliceSource(0xE0)), "two");
+    EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xE0)), "two");
 }
 
 TEST(ProgramStream, RefusesDamageButTakesACutForTheEnd)
 {
     std::string const good = packHeader() + pesPacket(0xE0, "one");
     auto const video = [](std::string const& stream) {
-        return drain(Demultiplexer(inPieces(stream), 2).enableSliceSource(0xE0));
+        return readToEnd(Demultiplexer(inPieces(stream), 2).enableSliceSource(0xE0));
     };
     struct {
         char const* name;

@@ -4,7 +4,6 @@
 #include <Support/Essence.h>
 
 #include <string>
-#include <vector>
 
 namespace Quorvel::Tests {
 
@@ -13,7 +12,5 @@ inline std::string const PICTURES = "-f lavfi -i testsrc2=s=176x144:r=25 ";
 inline std::string const TONE = "-f lavfi -i sine=r=48000 -t 1 ";
 
 std::string startCode(int value);
-/// Returns the index flags of all units.
-std::vector<int> flagsOf(Analysis const& analysis);
 
 } // namespace Quorvel::Tests

@@ -76,7 +76,7 @@ std::string withParity(std::string const& packets, std::string const& parity)
 
 std::string payloadOf(std::string const& input, std::uint16_t pid, std::uint64_t maximumToSkip)
 {
-    return drain(Demultiplexer(inPieces(input, 1000), maximumToSkip).enableSliceSource(pid, nullptr));
+    return readToEnd(Demultiplexer(inPieces(input, 1000), maximumToSkip).enableSliceSource(pid, nullptr));
 }
 
 TEST(TransportStream, GivesTheStreamsThatFFmpegExtractsAlsoToSeveralThreads)
@@ -91,7 +91,7 @@ TEST(TransportStream, GivesTheStreamsThatFFmpegExtractsAlsoToSeveralThreads)
             parsers.emplace_back(new Essence::MPEG::PESParser(demultiplexer.enableSliceSource(pid, nullptr), 0, false));
         std::vector<std::future<std::string>> streams;
         for (Source const& parser : parsers)
-            streams.push_back(std::async(std::launch::async, drain, parser));
+            streams.push_back(std::async(std::launch::async, readToEnd, parser));
         for (std::size_t i = 0; i < streams.size(); ++i)
             EXPECT_TRUE(streams[i].get() == multiplex.streams[i]) << "stream " << i;
     }
@@ -152,7 +152,7 @@ TEST(TransportStream, TellsTheListenerOfEachPacketOfItsPID)
     Source const output = demultiplexer.enableSliceSource(32, &listener);
     EXPECT_EQ(demultiplexer.enableSliceSource(32, nullptr), output);
     EXPECT_EQ(output->skip(184), 184u);
-    EXPECT_EQ(drain(output), "cd");
+    EXPECT_EQ(readToEnd(output), "cd");
     EXPECT_THAT(
         listener.calls, ElementsAre("32 at 4: 0 (null) + 184", "32 at 380: 184 (183) + 0", "32 at 568: 182 (181) + 2"));
 }
@@ -163,7 +163,7 @@ TEST(TransportStream, SkipsAcrossPacketsWithoutPayload)
     Source const output = demultiplexer.enableSliceSource(32, nullptr);
     EXPECT_EQ(output->skip(4), 4u);
     demultiplexer.disableSliceSource(32);
-    EXPECT_EQ(drain(output), "bc");
+    EXPECT_EQ(readToEnd(output), "bc");
 }
 
 TEST(TransportStream, LimitsOnlyTheQueueThatNobodyReads)
@@ -174,7 +174,7 @@ TEST(TransportStream, LimitsOnlyTheQueueThatNobodyReads)
 
     Demultiplexer demultiplexer(inPieces(input), 0);
     demultiplexer.enableSliceSource(32, nullptr);
-    EXPECT_EQ(failureOf([&] { drain(demultiplexer.enableSliceSource(33, nullptr)); }),
+    EXPECT_EQ(failureOf([&] { readToEnd(demultiplexer.enableSliceSource(33, nullptr)); }),
         L"InvalidFormat:  Maximum cached size reached for PID: 32");
 }
 
@@ -197,7 +197,7 @@ TEST(ProgramTables, ListTheStreamsOfAllProgramsAndLoseNoPESPacket)
     Demultiplexer demultiplexer(inPieces(input), 0);
     for (int call = 0; call < 2; ++call)
         EXPECT_EQ(listing(demultiplexer.initialize(PLENTY)), "101:2:1:0 201:6:2:42535344 202:81:2:0");
-    EXPECT_EQ(drain(demultiplexer.enableSliceSource(0x101, nullptr)), "onetwothree");
+    EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0x101, nullptr)), "onetwothree");
 }
 
 TEST(ProgramTables, RefuseLengthsThatDoNotAgree)

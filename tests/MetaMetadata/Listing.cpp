@@ -2,6 +2,7 @@
 
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/MetaMetadata/Visitors.h>
+#include <Quorvel/Utils/Dotted.h>
 #include <Quorvel/Utils/Text.h>
 #include <Support/Bytes.h>
 
@@ -12,7 +13,7 @@ namespace Quorvel::MetaMetadata {
 
 namespace {
 
-std::wstring dotted(auto const& identifier) { return identifier.toString(Types::DOTTED_HEXADECIMAL_REPRESENTATION); }
+using Utils::dotted;
 
 void list(MetaElement const& element, std::wostream& lines)
 {

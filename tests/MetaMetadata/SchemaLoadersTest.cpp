@@ -34,15 +34,14 @@ class SchemaLoaders : public testing::Test {
 protected:
     std::wstring write(std::wstring const& name, std::vector<Change> const& changes) const
     {
-        auto const bytes = Tests::readFile(Tests::dataFile(L"example.xsd"));
-        std::string schema(bytes.begin(), bytes.end());
+        std::string schema = Tests::readString(Tests::dataFile(L"example.xsd"));
         for (auto const& [text, replacement] : changes) {
             std::size_t at = schema.find(text);
             EXPECT_NE(at, std::string::npos) << text;
             for (; at != std::string::npos; at = schema.find(text, at + replacement.size()))
                 schema.replace(at, text.size(), replacement);
         }
-        Tests::writeFile(folder_ / name, {schema.begin(), schema.end()});
+        Tests::writeString(folder_ / name, schema);
         return folder_ / name;
     }
 

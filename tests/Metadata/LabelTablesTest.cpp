@@ -29,8 +29,7 @@ namespace {
 /// another entry, but for the version.
 std::vector<std::string> strangersIn(std::wstring const& header)
 {
-    auto const bytesOfFile = Tests::readFile(Tests::sourceFile(L"include/Quorvel/Metadata/" + header));
-    std::string const text(bytesOfFile.begin(), bytesOfFile.end());
+    std::string const text = Tests::readString(Tests::sourceFile(L"include/Quorvel/Metadata/" + header));
     std::regex const entry(R"re((SetKey|PropertyLabel)<"(.+)"> (\w+);)re");
     auto const dictionary = Tests::standardDictionary();
     std::set<std::string> seen;

@@ -46,7 +46,7 @@ void load(ULTranslator& translator, std::string const& worksheets)
 {
     TemporaryFolder const folder;
     std::string const text = "<Workbook xmlns='urn:workbook'>" + worksheets + "</Workbook>";
-    writeFile(folder / L"register.xml", {text.begin(), text.end()});
+    writeString(folder / L"register.xml", text);
     translator.load((folder / L"register.xml").c_str());
 }
 

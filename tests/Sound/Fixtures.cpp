@@ -58,11 +58,10 @@ std::vector<std::string> packetsOf(std::string const& mxf, std::string const& ke
 
 std::string const& d10ByFfmpeg()
 {
-    static std::string const file =
-        encoded(tones("-f lavfi -i color=s=720x512:r=30000/1001:d=0.2 -c:v mpeg2video -g 1 -pix_fmt yuv422p -b:v 30M "
-                      "-minrate 30M -maxrate 30M -bufsize 1001000 -rc_init_occupancy 1001000 -flags +ildct+low_delay "
-                      "-c:a pcm_s24le -timecode 10:00:00:00 -f mxf_d10"));
-    return file;
+    return encodedOnce(
+        tones("-f lavfi -i color=s=720x512:r=30000/1001:d=0.2 -c:v mpeg2video -g 1 -pix_fmt yuv422p -b:v 30M "
+              "-minrate 30M -maxrate 30M -bufsize 1001000 -rc_init_occupancy 1001000 -flags +ildct+low_delay "
+              "-c:a pcm_s24le -timecode 10:00:00:00 -f mxf_d10"));
 }
 
 std::vector<std::string> elementsByFfmpeg() { return packetsOf(d10ByFfmpeg(), "\x06\x01\x10"); }
@@ -74,19 +73,5 @@ std::string concatenated(std::vector<std::string> const& pieces)
         all += piece;
     return all;
 }
-
-std::vector<std::string> slicesOf(DataIO::SliceSource& source, std::uint64_t wish)
-{
-    std::vector<std::string> slices;
-    for (int emptyReads = 0; !source.endOfStream();) {
-        if (auto const slice = source.read(wish); slice && slice->size() > 0)
-            slices.push_back(bytesOf(*slice));
-        else if (++emptyReads > 10)
-            throw std::logic_error("The source gives nothing and does not end.");
-    }
-    return slices;
-}
-
-std::string drained(DataIO::SliceSource& source) { return concatenated(slicesOf(source)); }
 
 } // namespace Quorvel::Tests

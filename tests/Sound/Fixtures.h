@@ -50,8 +50,5 @@ std::string const& d10ByFfmpeg();
 std::vector<std::string> elementsByFfmpeg();
 
 std::string concatenated(std::vector<std::string> const& pieces);
-/// Returns the slices that a source gives up to its end.
-std::vector<std::string> slicesOf(DataIO::SliceSource& source, std::uint64_t wish = 100'000);
-std::string drained(DataIO::SliceSource& source);
 
 } // namespace Quorvel::Tests

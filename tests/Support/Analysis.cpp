@@ -62,6 +62,14 @@ std::vector<std::uint64_t> Analysis::unitSizes() const
     return sizes;
 }
 
+std::vector<int> Analysis::indexFlags() const
+{
+    std::vector<int> flags;
+    for (auto const& unit : units)
+        flags.push_back(unit.index.flags);
+    return flags;
+}
+
 std::string Analysis::essence() const
 {
     std::string bytes;

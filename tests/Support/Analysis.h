@@ -42,6 +42,7 @@ struct Analysis {
     long long duration() const;
 
     std::vector<std::uint64_t> unitSizes() const;
+    std::vector<int> indexFlags() const;
     /// Returns the bytes of all units, one behind the other.
     std::string essence() const;
 

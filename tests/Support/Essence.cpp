@@ -7,17 +7,13 @@
 #include <Quorvel/Metadata/Structural/CDCIEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/RGBAEssenceDescriptor.h>
 
+#include <map>
+
 namespace Quorvel::Tests {
 
 using namespace Metadata::Structural;
 
 namespace {
-
-std::string fileBytes(std::wstring const& path)
-{
-    auto const bytes = readFile(path);
-    return {bytes.begin(), bytes.end()};
-}
 
 template <typename Number>
 std::string shown(Number const* number)
@@ -32,10 +28,19 @@ std::string shown(Types::UniversalLabel const* label) { return label ? std::to_s
 std::string encoded(std::string const& arguments)
 {
     TemporaryFolder const folder;
-    return fileBytes(ffmpeg(arguments, folder / L"stream"));
+    return readString(ffmpeg(arguments, folder / L"stream"));
 }
 
-std::string dataBytes(std::wstring const& name) { return fileBytes(dataFile(name)); }
+std::string const& encodedOnce(std::string const& arguments)
+{
+    static std::map<std::string, std::string> streams;
+    std::string& stream = streams[arguments];
+    if (stream.empty())
+        stream = encoded(arguments);
+    return stream;
+}
+
+std::string dataBytes(std::wstring const& name) { return readString(dataFile(name)); }
 
 std::string times(int count, std::string const& text)
 {

@@ -14,6 +14,9 @@ namespace Quorvel::Tests {
 
 /// Returns what ffmpeg writes with these arguments, which must name the format.
 std::string encoded(std::string const& arguments);
+
+/// Does the same, but runs ffmpeg only once in a test program for the same arguments.
+std::string const& encodedOnce(std::string const& arguments);
 /// Returns the bytes of a file of tests/data.
 std::string dataBytes(std::wstring const& name);
 

@@ -15,12 +15,6 @@ namespace Quorvel::Tests {
 
 namespace {
 
-std::string textOf(std::wstring const& path)
-{
-    auto const bytes = readFile(path);
-    return {bytes.begin(), bytes.end()};
-}
-
 double secondsOf(timeval const& time)
 {
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
@@ -43,8 +37,8 @@ Outcome run(std::string const& command)
         throw std::runtime_error("The shell could not be run for: " + command);
 
     return {.status = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status),
-        .output = textOf(folder / L"output"),
-        .errors = textOf(folder / L"errors"),
+        .output = readString(folder / L"output"),
+        .errors = readString(folder / L"errors"),
         .cpuSeconds = secondsOf(usage.ru_utime) + secondsOf(usage.ru_stime)};
 }
 

@@ -1,16 +1,16 @@
 #include <Support/Slices.h>
 
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/DataIO/NewSlice.h>
+#include <Quorvel/DataIO/SliceReader.h>
 
-#include <algorithm>
+#include <limits>
+#include <stdexcept>
 
 namespace Quorvel::Tests {
 
 std::unique_ptr<DataIO::Slice> makeSlice(std::string_view bytes)
 {
-    auto const holder = DataIO::Memory::MemoryBlockFactory::instance()->create(bytes.size());
-    std::copy(bytes.begin(), bytes.end(), holder.block()->buffer());
-    return std::make_unique<DataIO::Slice>(holder.block());
+    return DataIO::newSlice({reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size()});
 }
 
 std::string bytesOf(DataIO::Slice const& slice) { return {slice.data(), slice.data() + slice.size()}; }
@@ -53,6 +53,33 @@ std::uint64_t PieceSource::skip(std::uint64_t size)
 Templates::SharedPtr<DataIO::SliceSource> pieces(PieceSource::Pieces pieces, bool endless)
 {
     return Templates::SharedPtr<DataIO::SliceSource>(new PieceSource(std::move(pieces), endless));
+}
+
+std::vector<std::string> slicesOf(DataIO::SliceSource& source, std::uint64_t wish)
+{
+    std::vector<std::string> slices;
+    for (int emptyReads = 0; !source.endOfStream();) {
+        if (auto const slice = source.read(wish); slice && slice->size() > 0)
+            slices.push_back(bytesOf(*slice));
+        else if (++emptyReads > 10)
+            throw std::logic_error("The source gives nothing and does not end.");
+    }
+    return slices;
+}
+
+std::string drained(DataIO::SliceSource& source, std::uint64_t wish)
+{
+    std::string bytes;
+    for (std::string const& slice : slicesOf(source, wish))
+        bytes += slice;
+    return bytes;
+}
+
+std::string readToEnd(Templates::SharedPtr<DataIO::SliceSource> const& source)
+{
+    DataIO::Chain all;
+    DataIO::SliceReader(source).read(std::numeric_limits<std::uint64_t>::max(), all);
+    return bytesOf(all);
 }
 
 } // namespace Quorvel::Tests

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace Quorvel::Tests {
 
@@ -39,5 +40,14 @@ private:
 
 /// Such a stream as readers take it.
 Templates::SharedPtr<DataIO::SliceSource> pieces(PieceSource::Pieces pieces, bool endless = false);
+
+/// Returns the slices that a source gives up to its end, when it is asked for `wish` bytes each time.
+std::vector<std::string> slicesOf(DataIO::SliceSource& source, std::uint64_t wish = 100'000);
+
+/// Returns the bytes of those slices.
+std::string drained(DataIO::SliceSource& source, std::uint64_t wish = 100'000);
+
+/// Returns what a SliceReader gets when it asks the source for everything at once.
+std::string readToEnd(Templates::SharedPtr<DataIO::SliceSource> const& source);
 
 } // namespace Quorvel::Tests

@@ -36,4 +36,12 @@ void writeFile(std::wstring const& path, std::vector<std::uint8_t> const& bytes)
         .write(reinterpret_cast<char const*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
 }
 
+std::string readString(std::wstring const& path)
+{
+    auto const bytes = readFile(path);
+    return {bytes.begin(), bytes.end()};
+}
+
+void writeString(std::wstring const& path, std::string_view bytes) { writeFile(path, {bytes.begin(), bytes.end()}); }
+
 } // namespace Quorvel::Tests

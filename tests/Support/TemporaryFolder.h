@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace Quorvel::Tests {
@@ -23,5 +24,9 @@ private:
 
 std::vector<std::uint8_t> readFile(std::wstring const& path);
 void writeFile(std::wstring const& path, std::vector<std::uint8_t> const& bytes);
+
+// These two do the same for bytes that a test keeps in a string.
+std::string readString(std::wstring const& path);
+void writeString(std::wstring const& path, std::string_view bytes);
 
 } // namespace Quorvel::Tests

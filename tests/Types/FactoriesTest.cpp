@@ -5,6 +5,7 @@
 #include <Quorvel/Types/Factories/TimeStamp.h>
 #include <Quorvel/Types/Factories/UID.h>
 #include <Quorvel/Utils/Calendar.h>
+#include <Quorvel/Utils/Dotted.h>
 #include <Quorvel/Utils/Test/DeterministicScope.h>
 #include <Support/Failure.h>
 
@@ -28,7 +29,7 @@ UMID32 umid(int materialNumberType, int instanceNumberType = 2, int version = 1,
         static_cast<InstanceNumberType>(instanceNumberType), static_cast<TimeSnapVersion>(version), value);
 }
 
-std::wstring dotted(auto const& identifier) { return identifier.toString(DOTTED_HEXADECIMAL_REPRESENTATION); }
+using Utils::dotted;
 
 TEST(UIDFactories, NumberIdentifiersInTheDeterministicMode)
 {

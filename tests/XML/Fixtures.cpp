@@ -193,7 +193,7 @@ std::string compact(std::string const& xml) { return std::regex_replace(xml, std
 std::string xpath(std::string const& xml, std::string const& expression)
 {
     TemporaryFolder const folder;
-    writeFile(folder / L"document.xml", {xml.begin(), xml.end()});
+    writeString(folder / L"document.xml", xml);
     std::string const whole = std::regex_replace(expression, std::regex("%(\\w+)"), "*[local-name()='$1']");
     std::string found = outputOf("xmllint --xpath \"" + whole + "\" " + shellWord(folder / L"document.xml"));
     if (found.ends_with('\n'))

@@ -4,6 +4,7 @@
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Utils/Text.h>
+#include <Support/Essence.h>
 
 #include <regex>
 
@@ -97,8 +98,6 @@ std::string const ESCAPED = "s377mTypes:escaped=\"true\"|";
 std::string const UTF8 = "s377mTypes:utf8=\"true\"|";
 std::string const REG_ESCAPED = "reg:escaped=\"true\"|";
 
-std::string repeated(std::string const& text, int times) { return times == 0 ? "" : text + repeated(text, times - 1); }
-
 struct Form {
     char const* label;
     Kind kind;
@@ -123,12 +122,11 @@ Form const FORMS[] = {
     {"product version", Type::ProductVersionType, "0001 0002 0003 ffff 0004",
         "<Major>1<Minor>2<Patch>3<Build>65535<Release>4",
         "<Major>1<Minor>2<Tertiary>3<PatchLevel>65535<BuildType>VersionBeta"},
-    {"RGBA layout of one pair", Type::RGBALayout, "5208" + repeated("0000", 7),
-        "<RGBAComponent><Code>82<Depth>8" + repeated("<RGBAComponent><Code>0<Depth>0", 4),
-        "<RGBAComponent><Code>CompRed<ComponentSize>8" + repeated("<RGBAComponent><Code>CompNull<ComponentSize>0", 7)},
-    {"RGBA layout of eight pairs", Type::RGBALayout, repeated("da02", 8),
-        repeated("<RGBAComponent><Code>218<Depth>2", 8),
-        repeated("<RGBAComponent><Code>CompColorZ<ComponentSize>2", 8)},
+    {"RGBA layout of one pair", Type::RGBALayout, "5208" + times(7, "0000"),
+        "<RGBAComponent><Code>82<Depth>8" + times(4, "<RGBAComponent><Code>0<Depth>0"),
+        "<RGBAComponent><Code>CompRed<ComponentSize>8" + times(7, "<RGBAComponent><Code>CompNull<ComponentSize>0")},
+    {"RGBA layout of eight pairs", Type::RGBALayout, times(8, "da02"), times(8, "<RGBAComponent><Code>218<Depth>2"),
+        times(8, "<RGBAComponent><Code>CompColorZ<ComponentSize>2")},
     {"J2K component", Type::J2KPictureComponentType, "070102", "<J2KPictureComponent><Ssizi>7<XRSizi>1<YRSizi>2",
         "<Ssiz>7<XRSiz>1<YRSiz>2"},
     {"J2K coding style", Type::J2KCodingStyleDefault, "01 80000001 0a0b0c0d0e",
@@ -253,7 +251,7 @@ TEST(XMLValues, AreRefusedWhenMalformed)
         {Type::UMID64, UMID, L"InvalidLength", L"Not enough data"},
         {Type::TimestampType, "<Year>1</Year>", L"InvalidFormat", L"No 'Second' element in XML metadata"},
         {Type::TimestampType, time + "<Second>1</Second><mSec4>250</mSec4>", L"InvalidValue", L"smaller than 1000"},
-        {Type::RGBALayout, repeated("<RGBAComponent/>", 9), L"InvalidValue", L"Cannot set in this index"},
+        {Type::RGBALayout, times(9, "<RGBAComponent/>"), L"InvalidValue", L"Cannot set in this index"},
         {Type::J2KCodingStyleDefault, "<Scod>1</Scod>", L"InvalidFormat", L"from 'CodingStyleDefault' in XML metadata"},
         {{Type::Array, Type::UTF16CharString}, "<a>ab</a><a>abc</a>", L"InvalidLength", L"with different sizes."},
         {{Type::Array, Type::UInt8}, "", L"InvalidChange", L"less than 1 elements in the collection."},
@@ -273,7 +271,7 @@ TEST(XMLValues, ThatHaveNoNameFailInRegXML)
 {
     EXPECT_THAT(failureOf([] { regXML(*holding(Type::ProductVersionType, "0001 0002 0003 0004 0006")); }),
         EndsWith(L"Invalid ProductVersion BuildType value '6'."));
-    EXPECT_THAT(failureOf([] { regXML(*holding(Type::RGBALayout, repeated("0108", 8))); }),
+    EXPECT_THAT(failureOf([] { regXML(*holding(Type::RGBALayout, times(8, "0108"))); }),
         EndsWith(L"Invalid RGBAComponent::Code value '1'."));
 }
 

@@ -5,6 +5,7 @@
 #include <Quorvel/XMLUtils/Released.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>
 
+#include <Support/Essence.h>
 #include <Support/Failure.h>
 #include <Support/TemporaryFolder.h>
 
@@ -35,19 +36,11 @@ std::wstring textOf(xercesc::DOMNode const& node)
     return text;
 }
 
-std::string repeated(std::string const& text, int count)
-{
-    std::string all;
-    while (count-- > 0)
-        all += text;
-    return all;
-}
-
 TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
 {
     std::string entities = "<!ENTITY e0 'x'>";
     for (int i = 1; i < 7; ++i)
-        entities += "<!ENTITY e" + std::to_string(i) + " '" + repeated("&e" + std::to_string(i - 1) + ";", 10) + "'>";
+        entities += "<!ENTITY e" + std::to_string(i) + " '" + times(10, "&e" + std::to_string(i - 1) + ";") + "'>";
     std::string const cases[] = {
         "",
         "garbage",
@@ -59,8 +52,8 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
         "<!DOCTYPE a [<!ENTITY e SYSTEM '/etc/hostname'>]><a>&e;</a>",
         "<!DOCTYPE a [<!ENTITY % e SYSTEM '/etc/hostname'> %e;]><a/>",
         "<!DOCTYPE a [" + entities + "]><a>&e6;</a>",
-        "<!DOCTYPE a [<!ATTLIST b c CDATA '" + std::string(1000000, 'x') + "'>]><a>" + repeated("<b/>", 1000) + "</a>",
-        repeated("<a>", 100000),
+        "<!DOCTYPE a [<!ATTLIST b c CDATA '" + std::string(1000000, 'x') + "'>]><a>" + times(1000, "<b/>") + "</a>",
+        times(100000, "<a>"),
     };
     for (std::string const& text : cases)
         EXPECT_THROW(parse(text), ParseError) << text.substr(0, 100);
@@ -89,7 +82,7 @@ TEST(Documents, TellWhenMemoryRunsOut)
     ScarceMemory memory;
     Released<xercesc::DOMLSParser> const parser(Initializer::instance().xqillaImplementation()->createLSParser(
         xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, &memory, nullptr));
-    std::string const text = "<a>" + repeated("<b/>", 100000) + "</a>";
+    std::string const text = "<a>" + times(100000, "<b/>") + "</a>";
     auto const parse = [&] {
         loadDocumentFromBuffer(reinterpret_cast<unsigned char const*>(text.data()), text.size(), *parser);
     };
@@ -117,7 +110,7 @@ TEST(Documents, LoadFromFiles)
 TEST(Documents, LoseTheLineFeedsOfTheirLayout)
 {
     std::string const row = "\n  <b>\n</b>";
-    Document const document = parse("<a>" + repeated(row, 50000) + "\n<c>\nx<d/> y</c></a>");
+    Document const document = parse("<a>" + times(50000, row) + "\n<c>\nx<d/> y</c></a>");
     cleanEmptyTextNodes(*document);
     xercesc::DOMNode const& root = *document->getDocumentElement();
     EXPECT_EQ(root.getChildNodes()->getLength(), 50001u);

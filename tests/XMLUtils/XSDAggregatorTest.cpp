@@ -29,7 +29,7 @@ protected:
         text += "<x:element name='" + name + "'><x:annotation><x:appinfo source='UL Designator'/></x:annotation>" +
                 "</x:element></x:schema>";
         std::filesystem::create_directories(std::filesystem::path(folder_ / path).parent_path());
-        writeFile(folder_ / path, {text.begin(), text.end()});
+        writeString(folder_ / path, text);
     }
 
     /// The declarations of the merged schema with their namespaces.
@@ -79,7 +79,7 @@ TEST_F(XSDAggregation, GetsNothingFromAnImportThatIsNoSchema)
     write(L"schemas/main.xsd", "main", {"import.xsd"}, "");
     std::string const import = "<x:import xmlns:x='http://www.w3.org/2001/XMLSchema' schemaLocation='main.xsd'>"
                                "<x:appinfo source='file_id'>import</x:appinfo></x:import>";
-    writeFile(folder_ / L"schemas/import.xsd", {import.begin(), import.end()});
+    writeString(folder_ / L"schemas/import.xsd", import);
     EXPECT_EQ(merge(L"main.xsd"), L"main:main ");
 }
 
