@@ -93,7 +93,7 @@ void ContentStorageReader::refreshSource()
 long long ContentStorageReader::estimateDuration(long long size, Partition const* footer) const
 {
     if (editUnitByteCount() != 0 && size > 0)
-        return roundedUp({size, editUnitByteCount()});
+        return roundedUp(Templates::Rational<long long>(size, editUnitByteCount()));
     if (long long const stated = footer ? durationFromFooter(*footer) : 0; stated > 0)
         return stated;
 

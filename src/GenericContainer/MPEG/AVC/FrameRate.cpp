@@ -27,7 +27,8 @@ Templates::Rational<int> frameRateOf(AVCCodedPictureData const& picture)
     if (!vui || vui->time_scale == 0 || vui->num_units_in_tick == 0)
         return 0;
     long long const ticksOfFrame = ticksOfPicture(picture, *vui) * (picture.isFieldCoded() ? 2 : 1);
-    return narrowed<Exceptions::InvalidFormat>({vui->time_scale.data(), vui->num_units_in_tick * ticksOfFrame});
+    return Templates::narrowed<Exceptions::InvalidFormat>(
+        {vui->time_scale.data(), vui->num_units_in_tick * ticksOfFrame});
 }
 
 void reconcileEditRate(Templates::Rational<int>& editRate, Templates::Rational<int> const& frameRate)

@@ -21,6 +21,7 @@
 namespace Quorvel::GenericContainer::MPEG::MPEG4 {
 
 using namespace Essence::MPEG::MPEG4;
+using Essence::MPEG::MAX_HEADER_DISTANCE;
 using Essence::MPEG::START_CODE_SIZE;
 using Essence::MPEG::StartCodeScanner;
 using Templates::Rational;
