@@ -16,14 +16,6 @@ AES3MetadataCollector::AES3MetadataCollector(Setup const& setup, Types::Universa
 {
 }
 
-AES3MetadataCollector::AES3MetadataCollector(Metadata::PartitionMetadata& metadata, SourcePackage* package,
-    MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID,
-    Types::UniversalLabel const& label, Rational<int> const& preChargeDuration, Rational<int> const& duration)
-    : AES3MetadataCollector(
-          {metadata, package, multipleDescriptor, trackNumber, trackID, preChargeDuration, duration}, label)
-{
-}
-
 void AES3MetadataCollector::updateMetadata(AES3Info const& info)
 {
     if (countUnit(DataDefinitionULs::audio(), info.editRate))

@@ -91,15 +91,6 @@ WaveMetadataCollector::WaveMetadataCollector(
 {
 }
 
-WaveMetadataCollector::WaveMetadataCollector(Metadata::PartitionMetadata& metadata, SourcePackage* package,
-    MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID,
-    Types::UniversalLabel const& essenceContainerLabel, bool wrapInAES3, Rational<int> const& preChargeDuration,
-    Rational<int> const& duration)
-    : WaveMetadataCollector({metadata, package, multipleDescriptor, trackNumber, trackID, preChargeDuration, duration},
-          essenceContainerLabel, wrapInAES3)
-{
-}
-
 void WaveMetadataCollector::receiveHeaders(
     WaveExtendedReader const& reader, Rational<int> const& editRate, std::uint32_t editUnits)
 {

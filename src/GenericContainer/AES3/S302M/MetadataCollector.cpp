@@ -58,14 +58,6 @@ MetadataCollector::MetadataCollector(Setup const& setup, Types::UniversalLabel c
 {
 }
 
-MetadataCollector::MetadataCollector(Metadata::PartitionMetadata& metadata, SourcePackage* package,
-    MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID,
-    Types::UniversalLabel const& label, Rational<int> const& preChargeDuration, Rational<int> const& duration)
-    : MetadataCollector(
-          {metadata, package, multipleDescriptor, trackNumber, trackID, preChargeDuration, duration}, label)
-{
-}
-
 void MetadataCollector::processEditUnit(
     Essence::AES3::AES3Info const& info, Rational<int> const& editRate, std::uint32_t editUnitCount)
 {

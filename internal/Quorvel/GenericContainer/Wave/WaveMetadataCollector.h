@@ -25,10 +25,6 @@ class WaveExtendedReader;
 class WaveMetadataCollector : public MetadataBuilder {
 public:
     WaveMetadataCollector(Setup const& setup, Types::UniversalLabel const& essenceContainerLabel, bool wrapInAES3);
-    WaveMetadataCollector(Metadata::PartitionMetadata& metadata, Metadata::Structural::SourcePackage* package,
-        Metadata::Structural::MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID,
-        Types::UniversalLabel const& essenceContainerLabel, bool wrapInAES3,
-        Templates::Rational<int> const& preChargeDuration, Templates::Rational<int> const& duration);
 
     /// Counts a unit that spans so many edit units. The first one makes the track and all other sets.
     void receiveHeaders(

@@ -14,10 +14,6 @@ namespace Quorvel::GenericContainer::AES3 {
 class AES3MetadataCollector : public MetadataBuilder {
 public:
     AES3MetadataCollector(Setup const& setup, Types::UniversalLabel const& label);
-    AES3MetadataCollector(Metadata::PartitionMetadata& metadata, Metadata::Structural::SourcePackage* package,
-        Metadata::Structural::MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID,
-        Types::UniversalLabel const& label, Templates::Rational<int> const& preChargeDuration,
-        Templates::Rational<int> const& duration);
 
     /// Counts an element. The first one makes the track and the descriptor.
     void updateMetadata(AES3Info const& info);

@@ -12,10 +12,6 @@ namespace Quorvel::GenericContainer::AES3::S302M {
 class MetadataCollector : public MetadataBuilder {
 public:
     MetadataCollector(Setup const& setup, Types::UniversalLabel const& label);
-    MetadataCollector(Metadata::PartitionMetadata& metadata, Metadata::Structural::SourcePackage* package,
-        Metadata::Structural::MultipleDescriptor* multipleDescriptor, unsigned int trackNumber, unsigned int trackID,
-        Types::UniversalLabel const& label, Templates::Rational<int> const& preChargeDuration,
-        Templates::Rational<int> const& duration);
 
     /// Counts a unit that spans so many edit units. The first one counts at least 1, and makes the track and the
     /// descriptor.
