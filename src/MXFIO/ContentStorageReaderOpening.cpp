@@ -8,6 +8,7 @@
 #include <Quorvel/MXFIO/ProfileOptions.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/MXFIO/Seeker.h>
+#include <Quorvel/MXFIO/UnfinishedClip.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/Children.h>
 #include <Quorvel/Metadata/Structural/EssenceContainerData.h>
@@ -46,6 +47,13 @@ bool hasMoreEssence(ContainerWalker& walker)
     } catch (Exceptions::KeyNotFound const&) {
         return true;
     }
+}
+
+bool isOPAtom(Partition const& partition)
+{
+    constexpr int ITEM_COMPLEXITY_BYTE = 12;
+    constexpr std::uint8_t ATOM = 0x10;
+    return partition.partitionPack().operationalPattern().rawBuffer()[ITEM_COMPLEXITY_BYTE] == ATOM;
 }
 
 bool leadsToFooter(Reader& reader, Partition* partition)
@@ -145,8 +153,14 @@ void ContentStorageReader::learnWrappingAndElements()
         walker_->goToBodyOf(*first);
     if (!first || !(firstPacket_ = walker_->next(MAX_SKIP_IN_FIRST_PACKAGE)))
         return;
-    if (wrapping_ == Wrapping::FRAME && !KLV::isFillItem(firstPacket_->key))
+    // Some writers of OP-Atom put their clip under the label of frame wrapping.
+    if ((wrapping_ == Wrapping::CLIP || isOPAtom(*first)) && isUnfinishedClip(reader_, *firstPacket_)) {
+        wrapping_ = Wrapping::CLIP;
+        firstPacket_->length = lengthOfUnfinishedClip(reader_, *first, *firstPacket_);
+        walker_->correctLength(*firstPacket_);
+    } else if (wrapping_ == Wrapping::FRAME && !KLV::isFillItem(firstPacket_->key)) {
         wrapping_ = evidentWrapping(labelled.has_value());
+    }
     seeker_->fillTrackNumbers(
         first, MAX_SKIP_IN_FIRST_PACKAGE, wrapping_ == Wrapping::CLIP, wrapping_ == Wrapping::CUSTOM, !labelled);
 }

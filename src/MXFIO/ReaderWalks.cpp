@@ -74,6 +74,10 @@ Partition* Reader::cachedSuccessor(Partition const& current) const
     if (std::optional<std::uint64_t> const end =
             current.endOffset_ ? current.endOffset_ : knownSuccessorOffset(current))
         return later->first == *end && mayFollow(current, next) ? next : nullptr;
+    // Without essence the way to the next partition is short, so a PreviousPartition of 0 need not be believed.
+    if (next->partitionPack().previousPartition() == 0 && current.partitionPack().bodySID() == 0 &&
+        later->first != current.bodyAbsoluteOffset())
+        return nullptr;
     std::uint64_t const linkedOffset = saturatingSum(runInLength(), next->partitionPack().previousPartition());
     return linkedOffset == current.partitionAbsoluteOffset() ? next : nullptr;
 }

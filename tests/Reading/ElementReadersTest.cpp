@@ -201,6 +201,33 @@ TEST(ClipWrapping, ComesWholeWithoutAnIndex)
     EXPECT_THAT(described(*sound), ElementsAre(SAMPLES + "@0+10<4>3"));
 }
 
+TEST(ClipWrapping, FindsTheEndOfAClipWhoseLengthWasNeverWritten)
+{
+    Bytes const clip = joined({packet(SOUND, ""), Bytes(SAMPLES.begin(), SAMPLES.end())});
+    Bytes const filled = joined({clip, fill(3)});
+    Bytes const index = twoBytesPerSample();
+    struct {
+        char const* what;
+        MadeFile file;
+        std::string essence;
+        std::size_t units;
+    } const rows[] = {
+        {"killed", {{{}, {clip}}, false, false}, SAMPLES, 1},
+        {"killed, index first", {{{.index = index}, {clip}}, false, false}, SAMPLES, 10},
+        {"piped", {{{}, {clip}, {.index = index}}}, SAMPLES, 10},
+        {"piped, fill and no RIP", {{{}, {filled}, {.index = index}}, true, false}, SAMPLES, 10},
+        {"really empty", {{{}, {joined({packet(SOUND, ""), fill(3)})}, {}}}, "", 1},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.what);
+        Container const file(row.file, CLIP_WRAPPED(), {{SOUND, UNKNOWN, 100}});
+        EXPECT_EQ(bytesOf(file.container->nextKLV(0)->value()), row.essence);
+        Deliveries const units = readAll(*file.track(1));
+        EXPECT_EQ(joinedBytes(units), row.essence);
+        EXPECT_EQ(units.size(), row.units);
+    }
+}
+
 TEST(ClipWrapping, IsCutIntoMasterEditUnits)
 {
     Container const file(clipWith(twoBytesPerSample()), CLIP_WRAPPED(), {{SOUND, 10, 100}});

@@ -99,6 +99,16 @@ TEST(Reader, BelievesTheRIPBeforeAPreviousPartitionOfZero)
     EXPECT_EQ(forwards(reader), file.offsets());
 }
 
+TEST(Reader, FindsTheEssenceBeforeAFooterThatNamesTheHeaderAsItsPredecessor)
+{
+    MadeFile const file{.partitions = {{}, {packet(PICTURE, "P0")}, {}}, .hasRIP = false};
+    Bytes bytes = file.bytes();
+    patch(bytes, file.offsets().back(), PREVIOUS_PARTITION, 0);
+    ReaderOf<> reader(bytes);
+    ASSERT_TRUE(reader.footerPartition());
+    EXPECT_EQ(forwards(reader), file.offsets());
+}
+
 TEST(Reader, RefusesOffsetsThatWouldLoop)
 {
     MadeFile const file = fourPartitions();

@@ -55,6 +55,9 @@ public:
     std::unique_ptr<KLV::Packet> open(
         KLV::PacketHeader const& header, std::uint64_t offset, std::uint64_t length) const;
 
+    /// From now on the packet at that place has the length given here, whatever the file says.
+    void correctLength(KLV::PacketHeader const& header) { correctedPacket_ = header; }
+
     SystemItemKLVPacketListener* listener() const { return listener_; }
     void listener(SystemItemKLVPacketListener* listener) { listener_ = listener; }
     /// Tells whether a packet that nobody reads goes to the listener.
@@ -71,6 +74,7 @@ private:
     std::uint32_t bodySID_;
     DataIO::StreamingDataSource* growing_; // This is the reader's source if it grows, or null.
     SystemItemKLVPacketListener* listener_ = nullptr;
+    std::optional<KLV::PacketHeader> correctedPacket_;
 
     Place place_;
     long long lastContentPackage_ = 0;

@@ -1,0 +1,62 @@
+#include <Quorvel/MXFIO/UnfinishedClip.h>
+
+#include <Quorvel/MXFIO/FileLayout.h>
+#include <Quorvel/MXFIO/Lookup.h>
+#include <Quorvel/Templates/Enforcement.h>
+
+#include <algorithm>
+
+namespace Quorvel::MXFIO {
+
+namespace {
+
+/// A key and its length take at most this many bytes.
+constexpr std::uint64_t MAX_KL_SIZE = 25;
+
+/// Returns where the fill item starts that ends at `end`, or `end` when there is none from `begin` on.
+std::uint64_t startOfLastFill(Reader& reader, std::uint64_t begin, std::uint64_t end)
+{
+    moveSource(reader, begin);
+    try {
+        while (reader.source().absoluteOffset() < end) {
+            std::uint64_t skipped = 0;
+            KLV::PacketHeader const header = reader.klvReader().nextHeader(skipped, end - begin);
+            if (KLV::isFillItem(header.key) && header.endOffset() == end)
+                return header.keyOffset;
+        }
+    } catch (Exceptions::InvalidFormat const&) {
+        // Essence may hold bytes that only begin like a packet.
+    } catch (Exceptions::KeyNotFound const&) {
+    } catch (Exceptions::NotEnoughData const&) {
+    }
+    return end;
+}
+
+} // namespace
+
+bool isUnfinishedClip(Reader& reader, KLV::PacketHeader const& clip)
+{
+    if (clip.length != 0 || !moveSource(reader, clip.valueOffset()))
+        return false;
+    try {
+        std::uint64_t skipped = 0;
+        reader.klvReader().peekNextKey(skipped, 0);
+    } catch (Exceptions::KeyNotFound const&) {
+        return true;
+    } catch (Exceptions::NotEnoughData const&) {
+    }
+    return false;
+}
+
+std::uint64_t lengthOfUnfinishedClip(Reader& reader, Partition& partition, KLV::PacketHeader const& clip)
+{
+    Lookup const lookup(reader);
+    Body const body(reader, partition);
+    std::uint64_t const length = Templates::saturatingDifference(body.end, clip.valueOffset());
+    if (!body.next || length == 0)
+        return length;
+    std::uint64_t const longestFill = std::min(partition.partitionPack().kagSize() + MAX_KL_SIZE, length);
+    return startOfLastFill(reader, body.end - longestFill, body.end) - clip.valueOffset();
+}
+
+} // namespace Quorvel::MXFIO
