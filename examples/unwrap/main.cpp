@@ -32,25 +32,32 @@ constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
 /// Essence is written in pieces of this size, which cost the system least.
 constexpr std::size_t PIECE_SIZE = 256 * 1024;
 
+using Seconds = Templates::Rational<long long>;
+
 /// This is the file of one track.
 class Output {
 public:
-    explicit Output(std::string name)
+    /// The package says that the track lasts so long, which is negative when it does not know.
+    Output(std::string name, Seconds const& duration)
         : name_(std::move(name)),
+          missing_(duration),
           sink_(Host::libraryPath(name_, O_WRONLY | O_CREAT).c_str(), false, 0)
     {
     }
 
-    /// Returns false when the value ends before the length that it claims.
-    bool append(KLV::Value& value)
+    void append(KLV::Value& value, Seconds const& duration)
     {
         ++packets_;
+        missing_ = missing_ - duration;
         while (std::uint64_t const count = value.read(piece_.data() + used_, piece_.size() - used_)) {
             if ((used_ += count) == piece_.size())
                 flush();
         }
-        return value.remaining() == 0;
+        hasCutPacket_ |= value.remaining() > 0;
     }
+
+    std::string const& name() const { return name_; }
+    bool isWhole() const { return !hasCutPacket_ && missing_ <= 0; }
 
     void finish()
     {
@@ -65,6 +72,8 @@ private:
     }
 
     std::string name_;
+    Seconds missing_;
+    bool hasCutPacket_ = false;
     DataIO::File::FileDataSink sink_;
     std::vector<std::uint8_t> piece_ = std::vector<std::uint8_t>(PIECE_SIZE);
     std::size_t used_ = 0;
@@ -88,8 +97,11 @@ std::list<TimelineTrack*> tracksOf(MXFIO::EssenceReader const& essence)
     std::list<TimelineTrack*> tracks;
     getAllEssenceTracks(essence.package(), tracks);
     tracks.remove_if([&](TimelineTrack const* track) {
-        return !track->trackID() || !track->editRate() ||
-               std::find(ids.begin(), ids.end(), track->trackID()->value()) == ids.end();
+        std::uint32_t const id = track->trackID() ? track->trackID()->value() : 0;
+        bool const isDelivered = track->trackID() && track->editRate() && std::count(ids.begin(), ids.end(), id) > 0;
+        if (!isDelivered) // Its essence may be in another file, or within that of another track as in DV.
+            std::cout << "The track with the ID " << id << " has no essence of its own in this file.\n";
+        return !isDelivered;
     });
     if (tracks.empty())
         throw std::runtime_error("The file holds no essence of its material package.");
@@ -107,8 +119,13 @@ Templates::Rational<int> readingRateOf(std::list<TimelineTrack*> const& tracks)
     return 1;
 }
 
-/// Returns false when the essence is cut short.
-bool saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder)
+Seconds durationOf(TimelineTrack const& track)
+{
+    Types::Length const* const duration = track.sequence() ? track.sequence()->duration() : nullptr;
+    return duration ? MXFIO::editUnits2Seconds(duration->value(), track.editRate()->value()) : -1;
+}
+
+std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder)
 {
     std::list<TimelineTrack*> const tracks = tracksOf(essence);
     essence.changeMasterEditRate(readingRateOf(tracks));
@@ -120,19 +137,20 @@ bool saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path
         fs::path const name = folder / ("track-" + std::to_string(outputs.size() + 1));
         if (std::error_code missing; fs::equivalent(file, name, missing))
             throw std::runtime_error("The file would be overwritten by one of its tracks.");
-        withFile(name, [&] { outputOfTrack.emplace(track->trackID()->value(), &outputs.emplace_back(name)); });
+        Seconds const duration = durationOf(*track);
+        withFile(name, [&] { outputs.emplace_back(name, duration); });
+        outputOfTrack.emplace(track->trackID()->value(), &outputs.back());
     }
 
-    bool isWhole = true;
     MXFIO::EssenceReader::ElementEditUnit unit;
     for (essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit); unit.editUnit.packet;
          essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit)) {
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end())
-            isWhole &= output->second->append(unit.editUnit.packet->value());
+            output->second->append(unit.editUnit.packet->value(), unit.duration);
     }
     for (Output& output : outputs)
         output.finish();
-    return isWhole;
+    return outputs;
 }
 
 void unwrap(std::string const& file, fs::path const& folder)
@@ -145,8 +163,13 @@ void unwrap(std::string const& file, fs::path const& folder)
         throw std::runtime_error("The file has no header metadata.");
 
     MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, nullptr);
-    if (!saveTracks(essence, file, folder) || !reader.footerPartition())
+    std::list<Output> const outputs = saveTracks(essence, file, folder);
+    if (!reader.footerPartition())
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";
+    for (Output const& output : outputs) {
+        if (!output.isWhole())
+            std::cerr << output.name() << ": Warning: some of the essence of this track is missing from the file.\n";
+    }
 }
 
 } // namespace

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 namespace Quorvel::Tests {
 namespace {
 
@@ -53,6 +55,33 @@ TEST_F(Unwrap, SavesWhatIsLeftOfAFileThatIsCutShort)
     EXPECT_THAT(outcome.errors, HasSubstr("cut.mxf: Warning: the file is cut short."));
     EXPECT_GT(sizeOfTrack(1), 12'727U);
     EXPECT_EQ(sizeOfTrack(2), 3840U);
+}
+
+TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
+{
+    std::string const pictures = "-f lavfi -i testsrc=s=96x64:r=25:d=4 -c:v mpeg2video -g 12 -bf 2 -f mxf_opatom";
+    ASSERT_EQ(unwrap(ffmpeg(pictures, folder_ / L"finished.mxf")).status, 0);
+    auto const essence = readFile(folder_ / L"out/track-1");
+
+    outputOf("ffmpeg -v error " + pictures + " - >" + shellWord(folder_ / L"piped.mxf"));
+    Outcome const outcome = unwrap(folder_ / L"piped.mxf");
+    EXPECT_EQ(outcome.errors, "");
+    EXPECT_THAT(outcome.output, HasSubstr(" in 100 packets"));
+    EXPECT_EQ(readFile(folder_ / L"out/track-1"), essence);
+}
+
+TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
+{
+    auto const whole = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
+    auto const withoutSoundKeyBehind = [&](std::size_t offset) {
+        auto bytes = whole;
+        *std::search(bytes.begin() + offset, bytes.end(), std::begin(SOUND_KEY), std::end(SOUND_KEY)) = 0;
+        writeFile(folder_ / L"damaged.mxf", bytes);
+        return unwrap(folder_ / L"damaged.mxf");
+    };
+    EXPECT_THAT(withoutSoundKeyBehind(whole.size() / 2).errors, HasSubstr("track-2: Warning: some of the essence"));
+    EXPECT_THAT(withoutSoundKeyBehind(0).output, HasSubstr("The track with the ID 3 has no essence"));
 }
 
 TEST_F(Unwrap, NamesTheFileThatFails)
