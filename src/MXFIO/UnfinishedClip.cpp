@@ -2,6 +2,7 @@
 
 #include <Quorvel/MXFIO/FileLayout.h>
 #include <Quorvel/MXFIO/Lookup.h>
+#include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -12,6 +13,18 @@ namespace {
 
 /// A key and its length take at most this many bytes.
 constexpr std::uint64_t MAX_KL_SIZE = 25;
+/// What follows a clip, such as a footer with its index, is looked for in so many bytes at the end of the file.
+constexpr std::uint64_t SEARCH_WINDOW = 64 * 1024 * 1024;
+
+/// Returns where the next partition starts. No walk gets through the clip, so that is searched from the end.
+std::optional<std::uint64_t> startOfNextPartition(Reader& reader, Partition& partition)
+{
+    if (Partition const* const next = reader.nextPartition(&partition))
+        return next->partitionAbsoluteOffset();
+    Reader2 fromEnd(reader.source(), reader.dictionary(), reader.maximumToSkip(), reader.partitionFlags());
+    std::vector<Partition*> const later = partitionsBehind(fromEnd, &partition, fromEnd.lastPartition(SEARCH_WINDOW));
+    return later.empty() ? std::nullopt : std::optional(later.front()->partitionAbsoluteOffset());
+}
 
 /// Returns where the fill item starts that ends at `end`, or `end` when there is none from `begin` on.
 std::uint64_t startOfLastFill(Reader& reader, std::uint64_t begin, std::uint64_t end)
@@ -51,12 +64,12 @@ bool isUnfinishedClip(Reader& reader, KLV::PacketHeader const& clip)
 std::uint64_t lengthOfUnfinishedClip(Reader& reader, Partition& partition, KLV::PacketHeader const& clip)
 {
     Lookup const lookup(reader);
-    Body const body(reader, partition);
-    std::uint64_t const length = Templates::saturatingDifference(body.end, clip.valueOffset());
-    if (!body.next || length == 0)
+    std::optional<std::uint64_t> const end = startOfNextPartition(reader, partition);
+    std::uint64_t const length = Templates::saturatingDifference(end.value_or(dataEnd(reader)), clip.valueOffset());
+    if (!end || length == 0)
         return length;
     std::uint64_t const longestFill = std::min(partition.partitionPack().kagSize() + MAX_KL_SIZE, length);
-    return startOfLastFill(reader, body.end - longestFill, body.end) - clip.valueOffset();
+    return startOfLastFill(reader, *end - longestFill, *end) - clip.valueOffset();
 }
 
 } // namespace Quorvel::MXFIO

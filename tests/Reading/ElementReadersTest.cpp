@@ -226,6 +226,13 @@ TEST(ClipWrapping, FindsTheEndOfAClipWhoseLengthWasNeverWritten)
         EXPECT_EQ(joinedBytes(units), row.essence);
         EXPECT_EQ(units.size(), row.units);
     }
+
+    // A plain reader cannot walk through a long clip to the footer.
+    Bytes const longClip = joined({packet(SOUND, ""), Bytes(2 * MAX_SKIP, 's')});
+    ReaderOf<Reader> reader(MadeFile{{{}, {longClip}, {}}, true, false, false}.bytes());
+    MadeHeader header;
+    header.addContainer(CLIP_WRAPPED(), {{SOUND, UNKNOWN}});
+    EXPECT_EQ(header.container(reader)->nextKLV(0)->length(), 2 * MAX_SKIP);
 }
 
 TEST(ClipWrapping, IsCutIntoMasterEditUnits)

@@ -2,8 +2,8 @@
 
 #include <Quorvel/KLV/PacketHeader.h>
 
-/// The writer of a clip leaves its length at 0 and comes back to it at the end. One that is killed, still runs or writes
-/// to a pipe has not done so, and the essence stands behind a packet that claims to be empty.
+/// The writer of a clip leaves its length at 0 and comes back to it at the end. One that is killed, still runs or
+/// writes to a pipe has not done so, and the essence stands behind a packet that claims to be empty.
 namespace Quorvel::MXFIO {
 
 class Partition;
