@@ -4,6 +4,7 @@
 #include "OPCalculator.h"
 
 #include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/Children.h>
 #include <Quorvel/Metadata/Structural/ContentStorage.h>
 #include <Quorvel/Metadata/Structural/Preface.h>
 #include <Quorvel/OPBuilders/WrappingContext.h>
@@ -48,11 +49,8 @@ public:
     template <typename Package>
     std::vector<Package*> packages() const
     {
-        std::vector<Package*> found;
-        for (unsigned int i = 0; i < contentStorage_->packagesCount(); ++i)
-            if (auto* const package = dynamic_cast<Package*>(contentStorage_->package(i)))
-                found.push_back(package);
-        return found;
+        using Metadata::Structural::ContentStorage;
+        return childrenOf<Package>(contentStorage_, &ContentStorage::packagesCount, &ContentStorage::package);
     }
 
     /// Makes a new PackageUID when that is null.
