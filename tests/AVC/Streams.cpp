@@ -185,17 +185,15 @@ std::string slice(char type, int frameNum, int orderCount, Structure structure, 
 
 std::string idrUnit(Sequence const& sequence) { return sps(sequence) + pps() + slice('D', 0, 0, FRAME, sequence); }
 
-Analysis analyse(std::string_view stream, Configure const& configure, std::size_t pieceSize)
+Analysis analyse(std::string_view stream, Options const& options, std::size_t pieceSize)
 {
     AVCEssenceAnalyzer analyzer(inPieces(stream, pieceSize), 0xE0, true);
-    if (configure)
-        configure(analyzer);
-    return Analysis(analyzer);
+    return analyseWith(analyzer, options);
 }
 
-std::wstring refusalOf(std::string_view stream, Configure const& configure)
+std::wstring refusalOf(std::string_view stream, Options const& options)
 {
-    return failureOf([&] { analyse(stream, configure); });
+    return failureOf([&] { analyse(stream, options); });
 }
 
 void asAVCIntra(AVCEssenceAnalyzer& analyzer) { analyzer.rp2027_2007_Constraints(true, false); }

@@ -77,12 +77,12 @@ std::string slice(char type, int frameNum, int orderCount, Structure structure =
 /// Returns the parameter sets and one IDR frame.
 std::string idrUnit(Sequence const& sequence = {});
 
-using Configure = std::function<void(AVCEssenceAnalyzer&)>;
+using Options = std::function<void(AVCEssenceAnalyzer&)>;
 
 /// Runs an analyzer with the AVC sub-descriptor over the stream.
-Analysis analyse(std::string_view stream, Configure const& configure = {}, std::size_t pieceSize = 65536);
+Analysis analyse(std::string_view stream, Options const& options = {}, std::size_t pieceSize = 65536);
 /// Returns the class and the message of what `analyse` throws, or an empty text.
-std::wstring refusalOf(std::string_view stream, Configure const& configure = {});
+std::wstring refusalOf(std::string_view stream, Options const& options = {});
 void asAVCIntra(AVCEssenceAnalyzer& analyzer);
 
 std::vector<int> temporalOffsets(Analysis const& analysis);

@@ -39,9 +39,7 @@ void lenient(DVEssenceAnalyzer& analyzer) { analyzer.dontValidate(true); }
 Analysis analyse(std::string const& stream, Options const& options = {}, std::size_t pieceSize = 65536)
 {
     DVEssenceAnalyzer analyzer(inPieces(stream, pieceSize), nullptr);
-    if (options)
-        options(analyzer);
-    return Analysis(analyzer);
+    return analyseWith(analyzer, options);
 }
 
 CDCIEssenceDescriptor const& pictureOf(Analysis const& analysis)

@@ -38,9 +38,7 @@ constexpr bool D10 = true;
 Analysis analyse(std::string const& stream, bool d10 = false, Options const& options = {})
 {
     Analyzer analyzer(inPieces(stream), d10, 0xE0);
-    if (options)
-        options(analyzer);
-    return Analysis(analyzer);
+    return analyseWith(analyzer, options);
 }
 
 void validating(Analyzer& analyzer) { analyzer.validate(true); }

@@ -72,9 +72,7 @@ std::string visualObject(unsigned int type, unsigned int colourCode)
 Analysis analyse(std::string const& stream, Options const& options = {})
 {
     Analyzer analyzer(inPieces(stream), 0xE0);
-    if (options)
-        options(analyzer);
-    return Analysis(analyzer);
+    return analyseWith(analyzer, options);
 }
 
 void validating(Analyzer& analyzer) { analyzer.validate(true); }

@@ -79,9 +79,7 @@ void lenient(ProResEssenceAnalyzer& analyzer) { analyzer.validate(false); }
 Analysis analyse(std::string const& stream, Options const& options = {}, std::size_t pieceSize = 4096)
 {
     ProResEssenceAnalyzer analyzer(inPieces(stream, pieceSize), 10);
-    if (options)
-        options(analyzer);
-    return Analysis(analyzer);
+    return analyseWith(analyzer, options);
 }
 
 GenericPictureEssenceDescriptor const& descriptorOf(Analysis const& analysis)

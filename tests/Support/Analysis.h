@@ -7,6 +7,7 @@
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 
 #include <cstddef>
+#include <functional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -51,5 +52,14 @@ struct Analysis {
     bool preloaded;
     std::vector<GenericContainer::EditUnit> units;
 };
+
+/// Lets the options, which may be empty, set the analyzer up, and then drives it.
+template <typename Analyzer>
+Analysis analyseWith(Analyzer& analyzer, std::function<void(Analyzer&)> const& options)
+{
+    if (options)
+        options(analyzer);
+    return Analysis(analyzer);
+}
 
 } // namespace Quorvel::Tests

@@ -15,9 +15,7 @@ inline void withPelluxGX(VC3EssenceAnalyzer& analyzer) { analyzer.allowPelluxGX(
 inline Tests::Analysis analyse(std::string const& stream, Options const& options = {}, std::size_t pieceSize = 65'536)
 {
     VC3EssenceAnalyzer analyzer(Tests::inPieces(stream, pieceSize), 25, DONT_SEARCH_SYNC_WORD);
-    if (options)
-        options(analyzer);
-    return Tests::Analysis(analyzer);
+    return Tests::analyseWith(analyzer, options);
 }
 
 } // namespace Quorvel::GenericContainer::VC3
