@@ -103,6 +103,12 @@ std::wstring mpeg2At50Megabits(std::wstring const& path)
         path);
 }
 
+std::wstring avcInHD(std::string const& encoding, std::wstring const& path)
+{
+    return Tests::ffmpeg(
+        "-f lavfi -i testsrc2=s=1920x1080,noise=alls=8:allf=t -c:v libx264 -preset veryfast " + encoding, path);
+}
+
 void compareWithCopy(benchmark::State& state, std::wstring const& input, double wanted,
     std::function<void(std::wstring const& output)> const& road)
 {

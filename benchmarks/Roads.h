@@ -20,6 +20,12 @@ std::wstring repeated(std::wstring const& piece, std::wstring const& path);
 /// Lets ffmpeg write two seconds of noisy long-GOP MPEG-2 in HD, and returns the file's path.
 std::wstring mpeg2At50Megabits(std::wstring const& path);
 
+inline constexpr char AVC_INTRA_100[] = "-frames:v 2 -pix_fmt yuv422p10le -x264-params avcintra-class=100:tff=1";
+inline constexpr char AVC_LONG_GOP_AT_25_MEGABITS[] = "-frames:v 25 -b:v 25M -slices 4";
+
+/// Lets ffmpeg write noisy AVC in HD with the options in `encoding`, and returns the file's path.
+std::wstring avcInHD(std::string const& encoding, std::wstring const& path);
+
 /// Compares a road from `input` to a new file, whose path it is given, with copying `input` in pieces of 128 KiB. The
 /// counters are `ratio`, the `wanted` ratio at most, and the `MiB` of memory that the road takes.
 void compareWithCopy(benchmark::State& state, std::wstring const& input, double wanted,

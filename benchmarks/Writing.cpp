@@ -24,15 +24,28 @@ void writeConstantSizeEssence(benchmark::State& state)
 }
 BENCHMARK(writeConstantSizeEssence)->Apply(asRoad);
 
-void wrapProgramOnMPEG2(benchmark::State& state)
+void compareWrapProgram(benchmark::State& state, std::wstring const& input, double wanted)
 {
-    TemporaryFolder folder;
-    auto const input = repeated(mpeg2At50Megabits(folder / L"piece.m2v"), folder / L"input.m2v");
-    compareProcessWithCopy(state, input, 2, [&](std::wstring const& output) {
+    compareProcessWithCopy(state, input, wanted, [&](std::wstring const& output) {
         return example(L"wrap") + " -o " + shellWord(output) + " " + shellWord(input);
     });
 }
+
+void wrapProgramOnMPEG2(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    compareWrapProgram(state, repeated(mpeg2At50Megabits(folder / L"piece.m2v"), folder / L"input.m2v"), 2);
+}
 BENCHMARK(wrapProgramOnMPEG2)->Apply(asRoad);
+
+void wrapProgramOnAVC(benchmark::State& state, std::string const& encoding)
+{
+    TemporaryFolder folder;
+    compareWrapProgram(state, repeated(avcInHD(encoding, folder / L"piece.h264"), folder / L"input.h264"), 2);
+}
+BENCHMARK_CAPTURE(wrapProgramOnAVC, Intra100, AVC_INTRA_100)->Apply(asRoad);
+BENCHMARK_CAPTURE(wrapProgramOnAVC, LongGOPAt25Megabits, AVC_LONG_GOP_AT_25_MEGABITS)->Apply(asRoad);
+BENCHMARK_CAPTURE(wrapProgramOnAVC, LongGOPAt5Megabits, "-frames:v 50 -b:v 5M")->Apply(asRoad);
 
 void wrapProgramOnVC3(benchmark::State& state)
 {
@@ -40,10 +53,7 @@ void wrapProgramOnVC3(benchmark::State& state)
     auto const piece = ffmpeg("-f lavfi -i testsrc2=s=1920x1080 -frames:v 2 -c:v dnxhd -b:v 120M -pix_fmt yuv422p "
                               "-f dnxhd",
         folder / L"piece.vc3");
-    auto const input = repeated(piece, folder / L"input.vc3");
-    compareProcessWithCopy(state, input, 1.3, [&](std::wstring const& output) {
-        return example(L"wrap") + " -o " + shellWord(output) + " " + shellWord(input);
-    });
+    compareWrapProgram(state, repeated(piece, folder / L"input.vc3"), 1.3);
 }
 BENCHMARK(wrapProgramOnVC3)->Apply(asRoad);
 
