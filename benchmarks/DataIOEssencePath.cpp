@@ -20,7 +20,7 @@ void copyInUnits(std::wstring const& input, std::wstring const& output, std::uin
 {
     SliceReader reader(Templates::SharedPtr<SliceSource>(new File::FileSliceSource(input.c_str(), sliceSize, 0)));
     SyncWordFinder startCodes(reader, 0x00010000, 0x00FFFFFF);
-    File::FileDataSink sink(output.c_str(), false, -1);
+    File::FileDataSink sink(output.c_str(), false, 128 << 10);
     while (!reader.endOfStream()) {
         SyncResult unit;
         while (unit.skipped.size() < unitSize && startCodes.find(std::numeric_limits<std::uint64_t>::max(), unit))
