@@ -1,0 +1,195 @@
+#include "BaseElementEssenceReader.h"
+
+#include "SegmentCoverage.h"
+
+#include <Quorvel/MXFIO/ContentStorageReader.h>
+#include <Quorvel/MXFIO/EssenceUtils.h>
+#include <Quorvel/MXFIO/Seeker.h>
+#include <Quorvel/Metadata/Structural/GenericPictureEssenceDescriptor.h>
+#include <Quorvel/Templates/Fractions.h>
+#include <Quorvel/Templates/SafeCast.h>
+
+#include <algorithm>
+
+namespace Quorvel::MXFIO {
+
+namespace {
+
+/// No real position is as large as this, and a sum of a few smaller ones cannot overflow.
+constexpr long long POSITION_LIMIT = 1LL << 60;
+
+bool isPlausible(long long position) { return -POSITION_LIMIT < position && position < POSITION_LIMIT; }
+
+long long plausible(long long position)
+{
+    if (!isPlausible(position))
+        QUORVEL_THROW(InvalidValue, "The position or duration is out of range.");
+    return position;
+}
+
+std::uint32_t wholeEditUnits(Templates::Rational<long long> const& editUnits)
+{
+    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(std::max(roundedUp(editUnits), 0LL));
+}
+
+} // namespace
+
+BaseElementEssenceReader::BaseElementEssenceReader(ElementSetup const& setup)
+    : setup_(setup),
+      elementKey_(trackNumber2Key(Types::UInt32(setup.trackNumber))),
+      elementIndex_(setup.seeker.elementIndexForTrack(elementKey_, false)),
+      isPicture_(dynamic_cast<Metadata::Structural::GenericPictureEssenceDescriptor*>(setup.descriptor)),
+      temporalReordering_(setup.seeker.temporalReordering(setup.trackNumber)),
+      editUnitsPerPackage_(editUnits2Seconds(1, setup.containerEditRate) / editUnits2Seconds(1, setup.trackEditRate))
+{
+    for (long long const number : {setup.start, setup.duration, setup.origin})
+        plausible(number);
+}
+
+bool BaseElementEssenceReader::hasFramePrediction() const
+{
+    return temporalReordering_ || (isPicture_ && setup_.seeker.containsFramePredictionInformation());
+}
+
+void BaseElementEssenceReader::calculateMaximumEditUnitSize()
+{
+    Templates::Int128 const length = std::max(setup_.duration - setup_.start, -1LL);
+    Fraction const ratio = widened(setup_.trackEditRate) / widened(setup_.containerEditRate);
+    Templates::Int128 const last = (length * ratio.numerator() + ratio.denominator() - 1) / ratio.denominator();
+    maximumEditUnitSize_ = setup_.seeker.maximumEditUnitSize(
+        setup_.trackNumber, static_cast<long long>(std::clamp<Templates::Int128>(last, -1, POSITION_LIMIT)));
+}
+
+BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(long long contentPackage) const
+{
+    Fraction const seconds = setup_.seeker.posTableValueInSeconds(contentPackage, setup_.trackNumber);
+    return seconds == 0 ? seconds : seconds * widened(setup_.trackEditRate);
+}
+
+BaseElementEssenceReader::Fraction BaseElementEssenceReader::startOfContentPackage(long long contentPackage) const
+{
+    return editUnitsPerPackage_ * contentPackage + posTableEditUnits(contentPackage);
+}
+
+long long BaseElementEssenceReader::contentPackageOf(long long trackEditUnit) const
+{
+    long long const nominal = truncated(trackEditUnit / editUnitsPerPackage_);
+    long long const package = plausible(truncated((trackEditUnit - posTableEditUnits(nominal)) / editUnitsPerPackage_));
+    // The PosTable value of that package may differ from the one by which it was found.
+    return package > 0 && truncated(startOfContentPackage(package)) > trackEditUnit ? package - 1 : package;
+}
+
+bool BaseElementEssenceReader::seek(long long editUnit) { return seekTo(editUnit, &Seeker::seekPosition); }
+
+bool BaseElementEssenceReader::seekToRandomAccessPoint(long long editUnit)
+{
+    return seekTo(editUnit, &Seeker::seekToRandomAccessPosition);
+}
+
+bool BaseElementEssenceReader::seekTo(long long editUnit, StoredPosition storedPosition)
+{
+    if (!isPlausible(editUnit) || (setup_.duration >= 0 && editUnit > setup_.duration))
+        return false;
+    seekTarget_ = editUnit + setup_.origin;
+    outputPosition_ = seekTarget_;
+
+    long long trackEditUnit = setup_.start + seekTarget_;
+    if (editUnit >= 0) // With a negative origin the range begins before the essence does.
+        trackEditUnit = std::max(trackEditUnit, 0LL);
+    if (long long stored = 0; hasFramePrediction() && (setup_.seeker.*storedPosition)(trackEditUnit, stored))
+        trackEditUnit = stored;
+    // There is nothing to find at the end of the range, but it is a valid place to be.
+    return goToContentPackage(contentPackageOf(trackEditUnit)) || editUnit == setup_.duration;
+}
+
+bool BaseElementEssenceReader::seekToAbsolutePoint(long long trackEditUnit)
+{
+    if (!isPlausible(trackEditUnit))
+        return false;
+    outputPosition_ = std::max(trackEditUnit - setup_.start, seekTarget_);
+    return goToContentPackage(contentPackageOf(trackEditUnit));
+}
+
+bool BaseElementEssenceReader::goToContentPackage(long long contentPackage)
+{
+    isPositioned_ = false;
+    setContentPackage(contentPackage);
+    if (std::optional<long long> const first = contentPackage >= 0 ? contentPackageSeek(contentPackage) : std::nullopt)
+        startWith(*first);
+    unusedSeek_ = contentPackage;
+    return isPositioned_;
+}
+
+void BaseElementEssenceReader::startWith(long long contentPackage)
+{
+    setContentPackage(contentPackage);
+    lastTrackEditUnit_ = packageTrackEditUnit_ - 1;
+    gopDistance_ = 0;
+    isPositioned_ = true;
+}
+
+void BaseElementEssenceReader::repeatUnusedSeek()
+{
+    if (unusedSeek_)
+        goToContentPackage(*unusedSeek_);
+}
+
+void BaseElementEssenceReader::setContentPackage(long long contentPackage)
+{
+    contentPackage_ = plausible(contentPackage);
+    packageTrackEditUnit_ = plausible(truncated(startOfContentPackage(contentPackage)));
+}
+
+bool BaseElementEssenceReader::endOfStream() const
+{
+    if (readRollout_ || setup_.duration < 0)
+        return false;
+    long long const end = setup_.origin + setup_.duration;
+    if (outputPosition_ >= end)
+        return true;
+    // The count falls short when a seek has passed over a picture that is stored early, or fractions were rounded.
+    long long const beyondEnd = packageTrackEditUnit_ - setup_.start - end;
+    return beyondEnd >= 0 && (beyondEnd >= MAX_ENTRY_OFFSET || !hasFramePrediction());
+}
+
+bool BaseElementEssenceReader::beginEditUnit(EditUnit& unit)
+{
+    unit.reset();
+    return !endOfStream() && (isPositioned_ || goToContentPackage(contentPackage_));
+}
+
+void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage)
+{
+    unusedSeek_.reset();
+    lastTrackEditUnit_ = packageTrackEditUnit_;
+    gopDistance_ = 0;
+    if (hasFramePrediction())
+        setup_.seeker.fillEditUnitData(contentPackage_, unit.temporalOffset, unit.flags, unit.keyFrameOffset,
+            gopDistance_, unit.displayGopPosition, unit.closedGop);
+    unit.posTableOffset = setup_.seeker.posTableValueInSeconds(contentPackage_, setup_.trackNumber);
+    unit.duration = wholeEditUnits(length);
+    unit.position = editUnit() - seekTarget_;
+    trimToRange(unit, length);
+    setContentPackage(nextContentPackage);
+}
+
+void BaseElementEssenceReader::trimToRange(EditUnit& unit, Fraction const& length)
+{
+    Fraction delivered = length;
+    if (unit.position < 0) {
+        Fraction const precharge = std::min<Fraction>(-unit.position, length);
+        unit.precharge = wholeEditUnits(precharge);
+        unit.trimmed = true;
+        delivered = delivered - precharge;
+    }
+    long long const untilEnd = setup_.origin + setup_.duration - editUnit();
+    if (setup_.duration > 0 && unit.duration > untilEnd) {
+        Fraction const rollout = std::min(length - untilEnd, length);
+        unit.rollout = wholeEditUnits(rollout);
+        unit.trimmed = true;
+        delivered = delivered - rollout;
+    }
+    outputPosition_ = outputPosition_ + delivered;
+}
+
+} // namespace Quorvel::MXFIO

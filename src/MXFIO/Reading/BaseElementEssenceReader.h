@@ -1,0 +1,116 @@
+#pragma once
+
+#include "ContainerWalker.h"
+
+#include <Quorvel/MXFIO/ElementReader.h>
+
+namespace Quorvel::MXFIO {
+
+class ContentStorageReader;
+class Seeker;
+
+/// This is what every built-in element reader is made from. Start, duration and origin count edit units of the track.
+struct ElementSetup {
+    std::uint32_t trackNumber;
+    Templates::Rational<int> trackEditRate;
+    Templates::Rational<int> containerEditRate;
+    long long start;
+    /// This is -1 when it is unknown.
+    long long duration;
+    long long origin;
+    Metadata::Structural::FileDescriptor* descriptor;
+    Seeker& seeker;
+    ContentStorageReader& container;
+    ContainerWalker& walker;
+};
+
+/// This is the base of the built-in element readers. It converts between edit units of the track and content packages,
+/// turns seeks into a content package to go to, and works out where each delivered unit lies in the range.
+///
+/// Within the class, the range runs from the track's origin to the origin plus the duration.
+class BaseElementEssenceReader : public ElementReader {
+public:
+    Metadata::Structural::FileDescriptor* descriptor() const override { return setup_.descriptor; }
+    std::uint32_t elementPosition() const override { return elementIndex_; }
+    std::uint32_t trackNumber() const override { return setup_.trackNumber; }
+    Types::Rational editRate() const override { return Types::Rational(setup_.trackEditRate); }
+    long long startPosition() const override { return setup_.start; }
+    long long duration() const override { return setup_.duration; }
+    bool temporalReordering() const override { return temporalReordering_; }
+    bool hasFramePrediction() const override;
+    void readRollout(bool read) override { readRollout_ = read; }
+
+    void rewind() override { seekToRandomAccessPoint(0); }
+    bool seek(long long editUnit) override;
+    bool seekToRandomAccessPoint(long long editUnit) override;
+    bool seekToAbsolutePoint(long long trackEditUnit) override;
+    long long editUnit() const override { return gopDistance_ + lastTrackEditUnit_ - setup_.start; }
+    std::uint32_t maximumEditUnitSize() const override { return maximumEditUnitSize_; }
+    Templates::Rational<int> masterEditRate() const override { return setup_.containerEditRate; }
+    bool masterEditRate(Templates::Rational<int> const&) override { return false; }
+    bool isCustomWrapped() const override { return false; }
+    long long seekPosition() const override { return seekTarget_ - setup_.origin; }
+
+protected:
+    using Fraction = Templates::Rational<long long>;
+
+    /// Throws InvalidValue for a rate that is not positive, and for numbers too large to calculate with.
+    explicit BaseElementEssenceReader(ElementSetup const& setup);
+
+    /// Prepares the reading of a content package. Returns the package, at or before it, with which reading starts, or
+    /// nothing when it cannot be found.
+    virtual std::optional<long long> contentPackageSeek(long long contentPackage) = 0;
+    /// Goes to a content package through `contentPackageSeek`. When that fails, each read tries it again.
+    bool goToContentPackage(long long contentPackage);
+    /// Tells that reading can start with this content package, which the derived class has prepared on its own.
+    void startWith(long long contentPackage);
+    /// Repeats the last seek, unless something has been delivered since.
+    void repeatUnusedSeek();
+    bool isPositioned() const { return isPositioned_; }
+
+    /// Resets the edit unit, and returns false when nothing can be delivered.
+    bool beginEditUnit(EditUnit& unit);
+    /// Fills in all but the packet for a unit of `length` track edit units, and moves on to `nextContentPackage`.
+    void finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage);
+    bool endOfStream() const;
+
+    ElementSetup const& setup() const { return setup_; }
+    KLV::Key const& elementKey() const { return elementKey_; }
+    bool isPicture() const { return isPicture_; }
+    /// Returns the content package that is read next.
+    long long contentPackage() const { return contentPackage_; }
+    /// From now on each edit unit of the track counts as a content package.
+    void countInTrackEditUnits() { editUnitsPerPackage_ = 1; }
+    /// Returns the edit unit of the track with which the element of a content package starts.
+    Fraction startOfContentPackage(long long contentPackage) const;
+    long long contentPackageOf(long long trackEditUnit) const;
+    void calculateMaximumEditUnitSize();
+
+private:
+    using StoredPosition = bool (Seeker::*)(long long, long long&) const;
+
+    bool seekTo(long long editUnit, StoredPosition storedPosition);
+    void setContentPackage(long long contentPackage);
+    Fraction posTableEditUnits(long long contentPackage) const;
+    void trimToRange(EditUnit& unit, Fraction const& length);
+
+    ElementSetup setup_;
+    KLV::Key elementKey_;
+    std::uint32_t elementIndex_;
+    bool isPicture_;
+    bool temporalReordering_;
+    Fraction editUnitsPerPackage_;
+    std::uint32_t maximumEditUnitSize_ = 0;
+    bool readRollout_ = false;
+
+    long long contentPackage_ = 0;
+    long long packageTrackEditUnit_ = 0; // That content package starts with this edit unit of the track.
+    bool isPositioned_ = false;
+    std::optional<long long> unusedSeek_; // Nothing has been delivered since this content package was sought.
+    long long seekTarget_ = 0;
+    Fraction outputPosition_; // The range has been delivered up to here.
+    long long lastTrackEditUnit_ = -1;
+    signed char gopDistance_ = 0; // The last unit is displayed this many edit units later than it is stored.
+};
+
+} // namespace Quorvel::MXFIO

@@ -1,0 +1,205 @@
+#include <Quorvel/MXFIO/ContentStorageReader.h>
+
+#include "ContainerWalker.h"
+#include "FileLayout.h"
+#include "Lookup.h"
+#include "ProfileOptions.h"
+#include "UnfinishedClip.h"
+
+#include <Quorvel/DataIO/StreamingDataSource.h>
+#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
+#include <Quorvel/MXFIO/Reader2.h>
+#include <Quorvel/MXFIO/Seeker.h>
+#include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/Children.h>
+#include <Quorvel/Metadata/Structural/EssenceContainerData.h>
+#include <Quorvel/Metadata/Structural/FileDescriptor.h>
+#include <Quorvel/Metadata/Structural/Sequence.h>
+#include <Quorvel/Metadata/Structural/SourcePackage.h>
+#include <Quorvel/Metadata/Structural/TimelineTrack.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace Quorvel::MXFIO {
+
+namespace {
+
+using namespace Metadata::Structural;
+using GenericContainer::RP224UniversalLabels;
+
+/// So many bytes that are no KLV packet may stand in the first content package.
+constexpr std::uint32_t MAX_SKIP_IN_FIRST_PACKAGE = 4096;
+
+std::uint32_t bodySIDOf(EssenceContainerData const& containerData)
+{
+    QUORVEL_ENFORCE(InvalidID, containerData.bodySID(), "bodySID != 0", "missing bodySID from essenceContainerdata.");
+    return containerData.bodySID()->value();
+}
+
+/// Tells whether anything but fill follows in the container, as far as the data go.
+bool hasMoreEssence(ContainerWalker& walker)
+{
+    try {
+        std::optional<KLV::PacketHeader> header;
+        while ((header = walker.next(MAX_SKIP_IN_FIRST_PACKAGE)) && KLV::isFillItem(header->key)) {
+        }
+        return header.has_value();
+    } catch (Exceptions::KeyNotFound const&) {
+        return true;
+    }
+}
+
+bool isOPAtom(Partition const& partition)
+{
+    constexpr int ITEM_COMPLEXITY_BYTE = 12;
+    constexpr std::uint8_t ATOM = 0x10;
+    return partition.partitionPack().operationalPattern().rawBuffer()[ITEM_COMPLEXITY_BYTE] == ATOM;
+}
+
+bool leadsToFooter(Reader& reader, Partition* partition)
+{
+    while (partition && !isFooter(partition))
+        partition = reader.nextPartition(partition);
+    return partition;
+}
+
+} // namespace
+
+ContentStorageReader::ContentStorageReader(Reader& reader, EssenceContainerData& containerData, bool loadRIP,
+    bool scanContainerSize, Templates::SharedPtr<ContentStorageProfile> profile)
+    : reader_(reader),
+      reader2_(dynamic_cast<Reader2*>(&reader)),
+      containerData_(containerData),
+      profile_(std::move(profile)),
+      bodySID_(bodySIDOf(containerData))
+{
+    // An index that stands before the essence must have arrived when the seeker looks for it.
+    if (mayGrow(reader_))
+        skipEmptyBodies(reader_, firstPartitionOf(reader_, bodySID_), bodySID_);
+    streaming_ = isStreaming();
+    std::uint32_t const indexSID = containerData.indexSID() ? containerData.indexSID()->value() : 0;
+    seeker_ = std::make_unique<Seeker>(reader_, loadRIP && !streaming_, bodySID_, indexSID, streaming_, profile_);
+    walker_ = std::make_unique<ContainerWalker>(reader_, *seeker_, bodySID_);
+    metadataInfo_ = readMetadataInfo(containerData_, seeker_->indexEditRate());
+    editRate_ = metadataInfo_.unitRate;
+    duration_ = metadataInfo_.duration;
+
+    bool const hasPartition = walker_->rewind();
+    if (hasPartition)
+        learnWrappingAndElements();
+    if (hasPartition && scanContainerSize)
+        measureAverageEditUnitSize();
+    if (wrapping_ == Wrapping::CLIP)
+        makeClipOneEditUnit();
+    if (streaming_ && reader2_) {
+        QUORVEL_ENFORCE(
+            NotFound, hasPartition, "bodySIDPartition != 0", "Unable to find partition for the bodySID specified.");
+        sizeAtLastEstimate_ = dataEnd(reader_);
+        refreshSource();
+    }
+    walker_->rewind();
+}
+
+bool ContentStorageReader::isStreaming() const
+{
+    if (!reader2_)
+        return dynamic_cast<DataIO::StreamingDataSource*>(&reader_.source());
+    std::uint64_t const window = optionOr(profile_.get(), &ContentStorageProfile::lastPartitionSearchWindow, 0);
+    Partition const* const last = window != 0 ? reader2_->lastPartition(window) : reader2_->footerPartition();
+    // The index of a footer that has only partly arrived is still to come.
+    return !isFooter(last) || (mayGrow(reader_) && !hasArrivedUpToBody(reader_, *last));
+}
+
+ContentStorageReader::MetadataInfo ContentStorageReader::readMetadataInfo(
+    EssenceContainerData const& containerData, Templates::Rational<int> const& indexEditRate)
+{
+    QUORVEL_ENFORCE(OperationNotAllowed, dynamic_cast<Metadata::PartitionMetadata*>(containerData.owner()),
+        "metadata != 0", "Invalid MetadataSetOwner. Only PartitionMetadata is supported.");
+    MetadataInfo info;
+    info.unitRate = indexEditRate;
+    GenericPackage const* const package = containerData.linkedPackage();
+    if (!package)
+        return info;
+    for (TimelineTrack const* const track : tracksOf<TimelineTrack>(*package)) {
+        if (track->sequence() && track->editRate() && !track->editRate()->isUndefined())
+            addTrackInfo(*track, info);
+    }
+    return info;
+}
+
+void ContentStorageReader::addTrackInfo(TimelineTrack const& track, MetadataInfo& info)
+{
+    if (track.trackNumber() && track.trackID())
+        info.trackNumber2TrackID.emplace(track.trackNumber()->value(), track.trackID()->value());
+    Types::Length const* const duration = track.sequence()->duration();
+    if (!duration)
+        return;
+    Templates::Rational<int> const rate = track.editRate()->value();
+    info.lastTrackEditRate = rate;
+    if (info.unitRate == 0)
+        info.unitRate = rate;
+    if (duration->value() >= 0)
+        info.duration = std::max(info.duration, editUnitsConverter(duration->value(), rate, info.unitRate));
+    if (track.origin())
+        info.origin = std::max(info.origin, editUnitsConverter(track.origin()->value(), rate, info.unitRate));
+}
+
+void ContentStorageReader::learnWrappingAndElements()
+{
+    std::optional<Wrapping> const labelled = labelledWrapping();
+    wrapping_ = labelled.value_or(Wrapping::FRAME);
+    Partition* const first = skipEmptyBodies(reader_, walker_->place().partition, bodySID_);
+    if (first)
+        walker_->goToBodyOf(*first);
+    if (!first || !(firstPacket_ = walker_->next(MAX_SKIP_IN_FIRST_PACKAGE)))
+        return;
+    // Some writers of OP-Atom put their clip under the label of frame wrapping.
+    if ((wrapping_ == Wrapping::CLIP || isOPAtom(*first)) && isUnfinishedClip(reader_, *firstPacket_)) {
+        wrapping_ = Wrapping::CLIP;
+        firstPacket_->length = lengthOfUnfinishedClip(reader_, *first, *firstPacket_);
+        walker_->correctLength(*firstPacket_);
+    } else if (wrapping_ == Wrapping::FRAME && !KLV::isFillItem(firstPacket_->key)) {
+        wrapping_ = evidentWrapping(labelled.has_value());
+    }
+    seeker_->fillTrackNumbers(
+        first, MAX_SKIP_IN_FIRST_PACKAGE, wrapping_ == Wrapping::CLIP, wrapping_ == Wrapping::CUSTOM, !labelled);
+}
+
+std::optional<ContentStorageReader::Wrapping> ContentStorageReader::labelledWrapping() const
+{
+    auto const* const package = dynamic_cast<SourcePackage const*>(containerData_.linkedPackage());
+    QUORVEL_ENFORCE(BrokenLink, package, "linkedPackage != 0", "Source package not found.");
+    auto const* const descriptor = dynamic_cast<FileDescriptor const*>(package->descriptor());
+    QUORVEL_ENFORCE(BrokenLink, descriptor, "descriptor != 0", "File Descriptor not found.");
+    Types::UniversalLabel const* const label = descriptor->essenceContainer();
+    QUORVEL_ENFORCE(NotFound, label, "essenceContainerUL != 0", "Essence Container UL not found.");
+
+    auto const [essenceKind, wrapKind] = RP224UniversalLabels::essenceContainerInfo(*label);
+    if (essenceKind == RP224UniversalLabels::ESSENCE_UNKNOWN)
+        return std::nullopt;
+    if (wrapKind == RP224UniversalLabels::WRAP_CLIP)
+        return Wrapping::CLIP;
+    return wrapKind == RP224UniversalLabels::WRAP_OTHER ? Wrapping::CUSTOM : Wrapping::FRAME;
+}
+
+// Some writers put a clip under the label of frame wrapping. The walker stands behind the first packet.
+ContentStorageReader::Wrapping ContentStorageReader::evidentWrapping(bool isLabelled)
+{
+    Lookup const lookup(reader_);
+    std::uint64_t secondUnit = 0;
+    bool const hasIndex = seeker_->containsIndexInformation();
+    // In frame wrapping the second edit unit lies behind the first value by at least its key and length.
+    bool const holdsFirstUnit = hasIndex && seeker_->byteOffsetForEditUnit(1, secondUnit) && secondUnit > 0 &&
+                                secondUnit <= firstPacket_->length;
+    if (hasIndex ? !holdsFirstUnit : metadataInfo_.duration <= 1)
+        return Wrapping::FRAME;
+
+    Partition* const first = walker_->place().partition;
+    if (!hasMoreEssence(*walker_))
+        return hasIndex || leadsToFooter(reader_, first) ? Wrapping::CLIP : Wrapping::FRAME;
+    bool const holdsSeveralUnits = editUnitByteCount() != 0 && editUnitByteCount() < firstPacket_->length;
+    return !isLabelled && holdsSeveralUnits ? Wrapping::CUSTOM : Wrapping::FRAME;
+}
+
+} // namespace Quorvel::MXFIO

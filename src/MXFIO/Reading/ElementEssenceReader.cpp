@@ -1,0 +1,66 @@
+#include "ElementEssenceReader.h"
+
+#include <Quorvel/MXFIO/ContentStorageReader.h>
+
+#include <algorithm>
+
+namespace Quorvel::MXFIO {
+
+ElementEssenceReader::ElementEssenceReader(ElementSetup const& setup) : BaseElementEssenceReader(setup)
+{
+    ElementEssenceReader::rewind();
+    calculateMaximumEditUnitSize();
+}
+
+void ElementEssenceReader::rewind()
+{
+    BaseElementEssenceReader::rewind();
+    bool const hasIndex = setup().container.hasIndexingInformation();
+    if ((isPositioned() && hasIndex) || !setup().walker.rewind())
+        return;
+    // Where the index does not reach the start of the range, only counting the content packages finds it exactly.
+    // The pictures before an origin are then taken for its precharge.
+    long long first = contentPackage();
+    if (isPicture())
+        first = std::min(first, contentPackageOf(startPosition()));
+    takePlaceOfWalker(first);
+    startWith(first);
+}
+
+std::optional<long long> ElementEssenceReader::contentPackageSeek(long long contentPackage)
+{
+    if (!setup().container.fineSeek(contentPackage, trackNumber()) && !setup().container.seek(contentPackage))
+        return std::nullopt;
+    takePlaceOfWalker(contentPackage);
+    return contentPackage;
+}
+
+void ElementEssenceReader::takePlaceOfWalker(long long firstContentPackage)
+{
+    place_ = setup().walker.place();
+    firstContentPackage_ = place_.contentPackage < firstContentPackage ? firstContentPackage : 0;
+}
+
+std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64_t maxSkip)
+{
+    ContainerWalker& walker = setup().walker;
+    walker.resume(place_, elementPosition());
+    std::optional<KLV::PacketHeader> header;
+    do {
+        header = walker.nextOf(elementKey(), maxSkip);
+        place_ = walker.place();
+    } while (header && walker.lastContentPackage() < firstContentPackage_);
+    return header;
+}
+
+void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
+{
+    std::optional<KLV::PacketHeader> const header = beginEditUnit(unit) ? searchNextKLV(maxSkip) : std::nullopt;
+    if (!header)
+        return;
+    long long const next = contentPackage() + 1;
+    finishEditUnit(unit, startOfContentPackage(next) - startOfContentPackage(contentPackage()), next);
+    unit.packet = setup().walker.open(*header);
+}
+
+} // namespace Quorvel::MXFIO
