@@ -100,6 +100,11 @@ TEST_F(Playing, CountsTimeAtTheRateOfTheSourceTrack)
     auto const essence = header_.essence(reader_);
     EXPECT_EQ(played(*essence), "S0@0 S2@1920 S3@3840");
     EXPECT_EQ(essence->position(), Fraction(3, 25));
+
+    auto const inFileOrder = header_.essence(reader_, samples);
+    inFileOrder->indexTableHandlingMode(EssenceReader::FILE_ORDER);
+    EXPECT_EQ(joinedBytes(readAll(*inFileOrder)), "S0S1S2S3");
+    EXPECT_EQ(inFileOrder->position(), Fraction(4, 25));
 }
 
 TEST_F(Playing, DeliversEachPartOfASourcePackageWithSeveralClips)
@@ -142,6 +147,42 @@ TEST(EssenceReader, DeliversACompoundElementOnceForEachContainer)
     EXPECT_FALSE(essence->indexTableHandlingMode(EssenceReader::FILE_ORDER));
     EXPECT_THAT(essence->essenceTrackIDs(), ElementsAre(1, 3));
     EXPECT_EQ(played(*essence), "a@0 x@0 b@1 y@1");
+}
+
+TEST(EssenceReader, TimesSoundWhoseFramesDoNotFitContentPackages)
+{
+    // A frame lasts 0.64 edit units, as those of AAC do at 30 Hz. The PosTable tells where each content package starts.
+    std::vector<std::string> const packages{"a", "bc", "d", "ef", "g"};
+    Rate const posTable[] = {0, {-9, 25}, {-2, 25}, {-11, 25}, {-4, 25}};
+    struct {
+        Types::UniversalLabel wrapping;
+        Bytes body;
+        std::vector<std::uint64_t> offsets;
+        std::string played;
+    } const rows[] = {
+        {FRAME_WRAPPED(), packets(SOUND, packages), {0, 21, 43, 64, 86}, "a@0 bc@0 d@1 ef@2 g@3"},
+        {CLIP_WRAPPED(), packet(SOUND, "abcdefg"), {0, 1, 3, 4, 6}, "a@0 bc@1 d@2 ef@3 g@4"},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.played);
+        Segment index{.entries = entriesAt(row.offsets), .deltas = {{1, 0, 0}}};
+        for (std::size_t i = 0; i < packages.size(); ++i)
+            index.entries[i].addPosTable(0, posTable[i]);
+        ReaderOf<> reader(MadeFile{{{}, {row.body}, {.index = index.bytes()}}}.bytes());
+        MadeHeader header;
+        auto const* const source = header.addContainer(row.wrapping, {{SOUND, 5}});
+        auto const essence = header.essence(reader, source);
+        EXPECT_EQ(played(*essence), row.played);
+        EXPECT_EQ(essence->position(), essence->duration());
+        for (int start = 0; start < 5; ++start) {
+            ASSERT_TRUE(essence->seek({start, 25}));
+            Delivery const first = readAll(*essence, 1).at(0);
+            EXPECT_EQ(first.bytes, packages[start]);
+            EXPECT_LT(first.precharge, first.duration) << "It holds the time sought.";
+            readAll(*essence);
+            EXPECT_EQ(essence->position(), essence->duration());
+        }
+    }
 }
 
 TEST(EssenceReader, ReadsTheSampleFiles)

@@ -31,6 +31,9 @@ public:
         std::uint32_t precharge = 0;
         /// This many of them lie behind the end of the range.
         std::uint32_t rollout = 0;
+        /// The three counts are rounded. Where packets do not begin and end with edit units, the packet plays this much
+        /// less than they say.
+        Templates::Rational<long long> excess;
         /// There is a precharge or a rollout.
         bool trimmed = false;
         /// The packet is displayed this many edit units after the position that was sought.

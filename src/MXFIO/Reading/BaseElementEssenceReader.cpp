@@ -60,8 +60,16 @@ void BaseElementEssenceReader::calculateMaximumEditUnitSize()
         setup_.trackNumber, static_cast<long long>(std::clamp<Templates::Int128>(last, -1, POSITION_LIMIT)));
 }
 
+void BaseElementEssenceReader::countInTrackEditUnits()
+{
+    editUnitsPerPackage_ = 1;
+    followsPosTable_ = false;
+}
+
 BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(long long contentPackage) const
 {
+    if (!followsPosTable_)
+        return 0;
     Fraction const seconds = setup_.seeker.posTableValueInSeconds(contentPackage, setup_.trackNumber);
     return seconds == 0 ? seconds : seconds * widened(setup_.trackEditRate);
 }
@@ -123,7 +131,7 @@ bool BaseElementEssenceReader::goToContentPackage(long long contentPackage)
 void BaseElementEssenceReader::startWith(long long contentPackage)
 {
     setContentPackage(contentPackage);
-    lastTrackEditUnit_ = packageTrackEditUnit_ - 1;
+    lastTrackEditUnit_ = truncated(packageStart_) - 1;
     gopDistance_ = 0;
     isPositioned_ = true;
 }
@@ -137,7 +145,8 @@ void BaseElementEssenceReader::repeatUnusedSeek()
 void BaseElementEssenceReader::setContentPackage(long long contentPackage)
 {
     contentPackage_ = plausible(contentPackage);
-    packageTrackEditUnit_ = plausible(truncated(startOfContentPackage(contentPackage)));
+    packageStart_ = startOfContentPackage(contentPackage);
+    plausible(truncated(packageStart_));
 }
 
 bool BaseElementEssenceReader::endOfStream() const
@@ -148,7 +157,7 @@ bool BaseElementEssenceReader::endOfStream() const
     if (outputPosition_ >= end)
         return true;
     // The count falls short when a seek has passed over a picture that is stored early, or fractions were rounded.
-    long long const beyondEnd = packageTrackEditUnit_ - setup_.start - end;
+    long long const beyondEnd = truncated(packageStart_) - setup_.start - end;
     return beyondEnd >= 0 && (beyondEnd >= MAX_ENTRY_OFFSET || !hasFramePrediction());
 }
 
@@ -161,7 +170,7 @@ bool BaseElementEssenceReader::beginEditUnit(EditUnit& unit)
 void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage)
 {
     unusedSeek_.reset();
-    lastTrackEditUnit_ = packageTrackEditUnit_;
+    lastTrackEditUnit_ = truncated(packageStart_);
     gopDistance_ = 0;
     if (hasFramePrediction())
         setup_.seeker.fillEditUnitData(contentPackage_, unit.temporalOffset, unit.flags, unit.keyFrameOffset,
@@ -175,21 +184,22 @@ void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& le
 
 void BaseElementEssenceReader::trimToRange(EditUnit& unit, Fraction const& length)
 {
-    Fraction delivered = length;
-    if (unit.position < 0) {
-        Fraction const precharge = std::min<Fraction>(-unit.position, length);
-        unit.precharge = wholeEditUnits(precharge);
-        unit.trimmed = true;
-        delivered = delivered - precharge;
-    }
-    long long const untilEnd = setup_.origin + setup_.duration - editUnit();
-    if (setup_.duration > 0 && unit.duration > untilEnd) {
-        Fraction const rollout = std::min(length - untilEnd, length);
-        unit.rollout = wholeEditUnits(rollout);
-        unit.trimmed = true;
-        delivered = delivered - rollout;
-    }
-    outputPosition_ = outputPosition_ + delivered;
+    long long const rangeEnd = setup_.origin + setup_.duration;
+    if (unit.position < 0)
+        unit.precharge = wholeEditUnits(std::min<Fraction>(-unit.position, length));
+    if (long long const untilEnd = rangeEnd - editUnit(); setup_.duration > 0 && unit.duration > untilEnd)
+        unit.rollout = wholeEditUnits(std::min(length - untilEnd, length));
+    unit.trimmed = unit.precharge != 0 || unit.rollout != 0;
+
+    Fraction const begin = packageStart_ + (gopDistance_ - setup_.start);
+    Fraction end = begin + length;
+    if (unit.rollout != 0 && !readRollout_)
+        end = std::min<Fraction>(end, rangeEnd);
+    Fraction const played = std::max<Fraction>(end - std::max<Fraction>(begin, seekTarget_), 0);
+    if (played > 0) // A short packet around the position sought would be rounded up to precharge alone.
+        unit.precharge = std::min(unit.precharge, unit.duration - 1);
+    unit.excess = 0LL + unit.duration - unit.precharge - (readRollout_ ? 0 : unit.rollout) - played;
+    outputPosition_ = outputPosition_ + played;
 }
 
 } // namespace Quorvel::MXFIO

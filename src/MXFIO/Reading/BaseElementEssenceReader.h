@@ -79,8 +79,8 @@ protected:
     bool isPicture() const { return isPicture_; }
     /// Returns the content package that is read next.
     long long contentPackage() const { return contentPackage_; }
-    /// From now on each edit unit of the track counts as a content package.
-    void countInTrackEditUnits() { editUnitsPerPackage_ = 1; }
+    /// From now on each edit unit of the track counts as a content package, whatever the PosTable says.
+    void countInTrackEditUnits();
     /// Returns the edit unit of the track with which the element of a content package starts.
     Fraction startOfContentPackage(long long contentPackage) const;
     long long contentPackageOf(long long trackEditUnit) const;
@@ -100,11 +100,12 @@ private:
     bool isPicture_;
     bool temporalReordering_;
     Fraction editUnitsPerPackage_;
+    bool followsPosTable_ = true;
     std::uint32_t maximumEditUnitSize_ = 0;
     bool readRollout_ = false;
 
     long long contentPackage_ = 0;
-    long long packageTrackEditUnit_ = 0; // That content package starts with this edit unit of the track.
+    Fraction packageStart_; // That content package starts here, in edit units of the track.
     bool isPositioned_ = false;
     std::optional<long long> unusedSeek_; // Nothing has been delivered since this content package was sought.
     long long seekTarget_ = 0;

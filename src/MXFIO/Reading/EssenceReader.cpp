@@ -66,15 +66,16 @@ void EssenceReader::updatePosition()
 void EssenceReader::deliverInFileOrder(std::uint64_t maximumToSkip, ElementEditUnit& unit)
 {
     ContentStorageReader const& container = *containers_.begin()->second;
+    Seconds const packageDuration = editUnits2Seconds(1, container.editRate());
     while (std::unique_ptr<KLV::Packet> packet = container.nextKLV(maximumToSkip)) {
         auto const track = std::find_if(tracks_.begin(), tracks_.end(),
             [&](TrackReader const& candidate) { return isSameElement(candidate.elementKey(), packet->key()); });
         if (track == tracks_.end())
             continue;
         currentTrack_ = track - tracks_.begin();
-        track->deliver(std::move(packet), unit);
+        track->deliver(std::move(packet), packageDuration, unit);
         if (currentTrack_ + 1 == tracks_.size())
-            position_ = position_ + editUnits2Seconds(1, masterEditRate_);
+            position_ = position_ + packageDuration;
         return;
     }
 }

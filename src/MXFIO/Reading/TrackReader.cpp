@@ -63,15 +63,18 @@ bool EssenceReader::TrackReader::deliver(std::uint64_t maximumToSkip, bool count
         clips_[currentClip_].reader->nextEditUnit(maximumToSkip, editUnit);
     }
     editUnit.position = (Seconds(editUnit.position) + clipStart_).numerator();
-    long long const played = 0LL + editUnit.duration - editUnit.precharge - (countsRollout ? 0 : editUnit.rollout);
-    describe(editUnits2Seconds(std::max(played, 0LL), clipEditRate_), unit);
+    bool const playsRollout = countsRollout && currentClip_ + 1 == clips_.size();
+    long long const unplayed = 0LL + editUnit.precharge + (playsRollout ? 0 : editUnit.rollout);
+    Seconds const played = Seconds(editUnit.duration - unplayed) - editUnit.excess;
+    describe(editUnits2Seconds(std::max<Seconds>(played, 0), clipEditRate_), unit);
     return true;
 }
 
-void EssenceReader::TrackReader::deliver(std::unique_ptr<KLV::Packet> packet, ElementEditUnit& unit)
+void EssenceReader::TrackReader::deliver(
+    std::unique_ptr<KLV::Packet> packet, Seconds const& duration, ElementEditUnit& unit)
 {
     unit.editUnit.packet = std::move(packet);
-    describe(editUnits2Seconds(1, editRate_), unit);
+    describe(duration, unit);
 }
 
 void EssenceReader::TrackReader::describe(Seconds const& duration, ElementEditUnit& unit)

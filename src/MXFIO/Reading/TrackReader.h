@@ -28,10 +28,10 @@ public:
     Seconds const& position() const { return position_; }
 
     /// Fills in the next unit, and returns false when the last clip has no more. With `countsRollout` the edit units
-    /// behind the end of a clip count in the unit's duration.
+    /// behind the end of the last clip count in the unit's duration.
     bool deliver(std::uint64_t maximumToSkip, bool countsRollout, ElementEditUnit& unit);
-    /// Fills in a packet that was found without the help of an element reader. It counts as one edit unit.
-    void deliver(std::unique_ptr<KLV::Packet> packet, ElementEditUnit& unit);
+    /// Fills in a packet that was found without the help of an element reader.
+    void deliver(std::unique_ptr<KLV::Packet> packet, Seconds const& duration, ElementEditUnit& unit);
     void rewind();
     bool seek(Seconds const& seconds);
 
