@@ -153,16 +153,28 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
     return outputs;
 }
 
+/// Tells whether that partition or an earlier one has closed header metadata.
+bool hasFinalMetadata(MXFIO::Reader2& reader, MXFIO::Partition& last)
+{
+    MXFIO::Partition* partition = &last;
+    while (partition && (partition->partitionPack().isOpen() || partition->partitionPack().headerByteCount() == 0))
+        partition = reader.previousPartition(partition);
+    return partition;
+}
+
 void unwrap(std::string const& file, fs::path const& folder)
 {
     DataIO::File::FileDataSource source(Host::libraryPath(file).c_str(), SOURCE_BUFFER_SIZE);
     MXFIO::Reader2 reader(source, Host::loadDictionary(), MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+    MXFIO::Partition& partition = *reader.backwardFirstPartitionWithFinalMetadata();
+    auto const metadata = partition.metadata();
     Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
     if (!preface)
         throw std::runtime_error("The file has no header metadata.");
 
     MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, nullptr);
+    if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
+        essence.readRollout(true);
     std::list<Output> const outputs = saveTracks(essence, file, folder);
     if (!reader.footerPartition())
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";

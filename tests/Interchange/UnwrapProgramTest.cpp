@@ -1,3 +1,4 @@
+#include <Quorvel/Packs/PartitionPack.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -55,6 +56,27 @@ TEST_F(Unwrap, SavesWhatIsLeftOfAFileThatIsCutShort)
     EXPECT_THAT(outcome.errors, HasSubstr("cut.mxf: Warning: the file is cut short."));
     EXPECT_GT(sizeOfTrack(1), 12'727U);
     EXPECT_EQ(sizeOfTrack(2), 3840U);
+}
+
+TEST_F(Unwrap, SavesAllOfARecordingWhoseHeaderWasNeverFinished)
+{
+    auto recording = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    constexpr std::size_t STATUS_IN_KEY = 14;
+    recording[STATUS_IN_KEY] = Packs::PartitionPack::OPEN_INCOMPLETE;
+    std::vector<std::uint8_t> const durationOf50{0x02, 0x02, 0, 8, 0, 0, 0, 0, 0, 0, 0, 50};
+    auto const nextDuration = [&] {
+        return std::search(recording.begin(), recording.end(), durationOf50.begin(), durationOf50.end());
+    };
+    for (auto item = nextDuration(); item != recording.end(); item = nextDuration())
+        item[durationOf50.size() - 1] = 20;
+
+    constexpr std::size_t FOOTER_OFFSET = 600'576;
+    for (std::size_t const size : {recording.size(), FOOTER_OFFSET}) {
+        recording.resize(size);
+        writeFile(folder_ / L"unfinished.mxf", recording);
+        EXPECT_THAT(unwrap(folder_ / L"unfinished.mxf").output,
+            AllOf(HasSubstr("track-1: 352183 bytes in 50 packets"), HasSubstr("track-2: 192000 bytes in 50 packets")));
+    }
 }
 
 TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
