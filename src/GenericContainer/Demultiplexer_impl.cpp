@@ -65,6 +65,13 @@ ItemOutput* Demultiplexer_impl::findOutput(unsigned int item) const
     return found == outputs_.end() ? nullptr : found->second;
 }
 
+bool Demultiplexer_impl::isWaiting(unsigned int item) const
+{
+    std::lock_guard const lock(mutex_);
+    ItemOutput* const output = findOutput(item);
+    return output && output->currentCachedSize() == 0;
+}
+
 void Demultiplexer_impl::removeItemOutput(unsigned int item)
 {
     std::lock_guard const lock(mutex_);

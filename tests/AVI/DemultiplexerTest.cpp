@@ -17,7 +17,7 @@ using ByteCoders::fourCC;
 using GenericContainer::AVI::Demultiplexer;
 using Stream = Templates::SharedPtr<DataIO::SliceSource>;
 
-constexpr std::uint32_t STREAM_00 = 0x3030;
+constexpr std::uint32_t STREAM_00 = 0x3030, STREAM_01 = 0x3130;
 
 std::string list(std::string const& type, std::string const& children) { return chunk("LIST", type + children); }
 std::string avi(std::string const& children) { return chunk("RIFF", "AVI " + children); }
@@ -66,11 +66,18 @@ TEST(AVIDemultiplexer, FindsTheChunksInEveryLayout)
         {"odd, empty and foreign chunks",
             avi(list("movi", chunk("00dc", "a") + chunk("00dc", "") + chunk("ix00", "x") + chunk("00db", "bc")) +
                 chunk("idx1", "00dcxxxx"))},
+        {"a palette and an index of the stream",
+            avi(list("movi", chunk("00pc", "x") + chunk("00dc", "a") + chunk("00ix", "x") + chunk("00dc", "bc")))},
         {"rec lists", avi(list("movi", list("rec ", chunk("00dc", "a") + chunk("01wb", "x")) + chunk("00dc", "bc")))},
         {"a continuation", first + second},
-        {"JUNK before a continuation", first + chunk("JUNK", "xx") + second},
+        {"JUNK before a continuation", first + chunk("JUNK", "xxx") + second},
         {"a cut payload", avi(list("movi", chunk("00dc", "abcdef"))).substr(0, 35)},
+        {"a cut header", avi(list("movi", chunk("00dc", "abc") + chunk("00dc", ""))).substr(0, 43)},
+        {"bytes behind the file", avi(list("movi", chunk("00dc", "abc"))) + std::string(1002, '\0')},
         {"lists of size 0", "RIFF" + le32(0) + "AVI LIST" + le32(0) + "movi" + chunk("00dc", "abc")},
+        {"the sizes of lists that were empty", avi(list("movi", "")) + chunk("00dc", "a") + chunk("00dc", "b") +
+                                                   avi(list("movi", "")) + chunk("00dc", "c") +
+                                                   chunk("idx1", "00dcxxxx")},
     };
     for (auto const& [label, file] : rows) {
         Demultiplexer demultiplexer(inPieces(file, 3));
@@ -79,12 +86,12 @@ TEST(AVIDemultiplexer, FindsTheChunksInEveryLayout)
     }
 }
 
-TEST(AVIDemultiplexer, DeliversWhatComesBeforeACutHeaderAndThenThrows)
+TEST(AVIDemultiplexer, ReadsOnOnlyToTheNextChunkHoweverMuchIsWanted)
 {
-    std::string const file = avi(list("movi", chunk("00dc", "ab") + chunk("00dc", "cd")));
-    Stream const stream = Demultiplexer(inPieces(file.substr(0, file.size() - 5))).enableSliceSource(STREAM_00);
-    EXPECT_EQ(bytesOf(*stream->read(100)), "ab");
-    EXPECT_EQ(exceptionOf([&] { stream->read(100); }), L"NotEnoughData");
+    std::string const second = chunk("00dc", std::string(1000, 'p')) + chunk("01wb", "s");
+    Stream const file = inPieces(avi(list("movi", times(100, second))), 1000);
+    EXPECT_EQ(bytesOf(*Demultiplexer(file).enableSliceSource(STREAM_01)->read(65'536)), "s");
+    EXPECT_LE(file->absoluteOffset(), 2000u);
 }
 
 TEST(AVIDemultiplexer, ReadsShortHeadersAndTheSuperIndex)

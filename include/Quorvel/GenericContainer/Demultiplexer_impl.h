@@ -18,8 +18,9 @@ public:
     Demultiplexer_impl(Templates::SharedPtr<DataIO::SliceSource> input, unsigned long long maximumToSkip);
     virtual ~Demultiplexer_impl();
 
-    /// Reads on until the output of `item` has got data or the input ends; about `size` bytes are wanted. Data of
-    /// other items goes to their outputs. The caller holds the mutex.
+    /// Reads on until the output of `item` has got data or the input ends. About `size` bytes are wanted, but to wait
+    /// for all of them would queue too much of faster items, whose data goes to their outputs. The caller holds the
+    /// mutex.
     virtual void readItem(unsigned int item, long long size) = 0;
 
     /// Returns a source that reads the output of the item. All sources of one item share that output, which lives as
@@ -40,6 +41,8 @@ protected:
     /// Returns null when nobody reads the item.
     ItemOutput* findOutput(unsigned int item) const;
     std::map<unsigned int, ItemOutput*> const& outputs() const { return outputs_; }
+    /// Tells whether somebody reads the item and its queue is empty.
+    bool isWaiting(unsigned int item) const;
     /// Stops feeding the output of the item, which ends when its queue is empty. The item can get a new output.
     void removeItemOutput(unsigned int item);
     /// Tells whether the input will give no more data. By default that is so at the end of the reader.

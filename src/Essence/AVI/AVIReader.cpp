@@ -20,6 +20,7 @@ namespace {
 
 constexpr std::uint32_t RIFF = fourCC("RIFF");
 constexpr std::uint32_t LIST = fourCC("LIST");
+constexpr std::uint32_t MOVI = fourCC("movi");
 
 constexpr std::uint32_t UNKNOWN_SIZE = 0xFFFFFFFF;
 /// A list with so many bytes left ends with the file.
@@ -142,7 +143,7 @@ bool AVIReader::parseElement(unsigned int& streamNumber, DataIO::Chain& chain)
 {
     if (lists_.empty())
         return parseTopLevelElement();
-    if (lists_.back().remaining == 0 || !reader_.hasData()) {
+    if (isListAtEnd()) {
         leaveList();
         return true;
     }
@@ -168,7 +169,7 @@ bool AVIReader::parseTopLevelElement()
         return false;
     ChunkHeader const header = readChunkHeader();
     if (header.id == fourCC("JUNK"))
-        reader_.skip(header.size);
+        reader_.skip(padded(header.size));
     return header.id == RIFF && enterList(header);
 }
 
@@ -184,10 +185,30 @@ bool AVIReader::enterList(ChunkHeader const& header)
     reader_.readLittleEndian(type);
     if (header.id == RIFF && type != fourCC("AVI ") && type != fourCC("AVIX"))
         return false;
-    bool const holdsEssence = type == fourCC("movi") || (type == fourCC("rec ") && isAmongEssence());
+    bool const holdsEssence = type == MOVI || (type == fourCC("rec ") && isAmongEssence());
     lists_.push_back(
-        {holdsEssence, header.size == UNKNOWN_SIZE ? UNBOUNDED : reduced(padded(header.size), Riff::LABEL_SIZE)});
+        {type, holdsEssence, header.size == UNKNOWN_SIZE ? UNBOUNDED : reduced(padded(header.size), Riff::LABEL_SIZE)});
     return true;
+}
+
+/// A writer that cannot seek, or was stopped, leaves its "movi" list with the size that it had without any chunks.
+bool AVIReader::isListAtEnd()
+{
+    if (!reader_.hasData())
+        return true;
+    return lists_.back().remaining == 0 && (lists_.back().type != MOVI || !isAtStreamChunk());
+}
+
+/// Tells whether the next chunk has an id that begins with the number of a stream.
+bool AVIReader::isAtStreamChunk()
+{
+    auto const isDigit = [](std::uint8_t character) { return character >= '0' && character <= '9'; };
+    if (!reader_.hasData(Riff::CHUNK_HEADER_SIZE))
+        return false;
+    auto header = reader_.readAligned(Riff::CHUNK_HEADER_SIZE);
+    bool const hasNumber = isDigit(header->data()[0]) && isDigit(header->data()[1]);
+    reader_.unget(std::move(header));
+    return hasNumber;
 }
 
 void AVIReader::leaveList()

@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/AVI/Demultiplexer.h>
 
+#include <Quorvel/ByteCoders/FourCC.h>
 #include <Quorvel/Essence/AVI/AVIReader.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/GenericContainer/Demultiplexer_impl.h>
@@ -16,16 +17,9 @@ public:
 
     Essence::AVI::AVIReader& avi() { return avi_; }
 
-    void readItem(unsigned int item, long long size) override
+    void readItem(unsigned int item, long long) override
     {
-        ItemOutput& output = *findOutput(item);
-        try {
-            while (std::cmp_less_equal(output.currentCachedSize(), size) && distributeChunk()) {
-            }
-        } catch (Exceptions::NotEnoughData const&) {
-            // An analyzer would stop here and lose the chunks before the cut. The next call meets the cut again.
-            if (output.currentCachedSize() == 0)
-                throw;
+        while (isWaiting(item) && distributeChunk()) {
         }
     }
 
@@ -35,18 +29,34 @@ private:
     /// Takes one step through the file, and tells whether that could be done.
     bool distributeChunk()
     {
-        std::uint64_t const start = reader().absoluteOffset();
         unsigned int chunkId = 0;
         DataIO::Chain payload;
-        // The reader also answers false behind a "JUNK" chunk between two RIFF lists, where the file goes on.
-        if (!avi_.read(chunkId, payload) && reader().absoluteOffset() == start) {
+        if (!readChunk(chunkId, payload)) {
             for (auto const& [item, output] : outputs())
                 output->signalEOS();
             return false;
         }
-        if (ItemOutput* const output = findOutput(chunkId & STREAM_WORD_MASK))
+        if (ItemOutput* const output = findOutput(chunkId & STREAM_WORD_MASK); output && holdsEssence(chunkId))
             output->push_data(payload);
         return true;
+    }
+
+    bool readChunk(unsigned int& chunkId, DataIO::Chain& payload)
+    {
+        std::uint64_t const start = reader().absoluteOffset();
+        try {
+            // The reader also answers false behind a "JUNK" chunk between two RIFF lists, where the file goes on.
+            return avi_.read(chunkId, payload) || reader().absoluteOffset() != start;
+        } catch (Exceptions::NotEnoughData const&) {
+            return false; // All essence comes before a header that is cut.
+        }
+    }
+
+    /// Among the chunks of a stream there may be an index, such as "01ix", and changes of its palette, such as "00pc".
+    static bool holdsEssence(unsigned int chunkId)
+    {
+        unsigned int const kind = chunkId >> 16;
+        return kind != ByteCoders::fourCC("ix\0\0") && kind != ByteCoders::fourCC("pc\0\0");
     }
 
     Essence::AVI::AVIReader avi_;

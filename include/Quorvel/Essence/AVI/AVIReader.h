@@ -16,6 +16,7 @@ namespace Quorvel::Essence::AVI {
 
 /// Walks an AVI file forwards, its OpenDML continuations included, and hands out the chunks of its "movi" lists without
 /// interpreting them. A file that ends inside a header throws NotEnoughData; a payload that is cut is delivered short.
+/// A "movi" list reaches as far as chunks of streams follow, since a writer may not have known its size.
 class AVIReader {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -43,6 +44,7 @@ private:
         std::uint32_t size;
     };
     struct ListEntry {
+        std::uint32_t type;
         /// Is true for a "movi" list and for the "rec " lists in it.
         bool holdsEssence;
         std::uint64_t remaining;
@@ -58,6 +60,8 @@ private:
     bool parseTopLevelElement();
     ChunkHeader readChunkHeader();
     bool enterList(ChunkHeader const& header);
+    bool isListAtEnd();
+    bool isAtStreamChunk();
     void leaveList();
     std::uint64_t parseHeaderChunk(ChunkHeader const& header);
     StreamRecord& pendingStream();

@@ -13,7 +13,7 @@ namespace Quorvel::GenericContainer::AVI {
 ///
 /// Reading one source reads the file as far as that needs. The chunks of other enabled streams wait in their sources,
 /// without a limit, and all others are dropped. The sources may outlive the demultiplexer and be read by several
-/// threads.
+/// threads. They end where the file does, even if that is within a chunk.
 class Demultiplexer {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -27,8 +27,7 @@ public:
     /// Throws IndexOutOfBounds when the file has no stream with this index.
     Essence::AVI::AVIStreamInfo info(std::uint32_t streamIndex) const;
 
-    /// Returns the source of the stream with this `streamWord`, the same one each time. Its `read` throws NotEnoughData
-    /// behind the last byte when the file ends inside a chunk header.
+    /// Returns the source of the stream with this `streamWord`, the same one each time.
     virtual Templates::SharedPtr<DataIO::SliceSource> enableSliceSource(std::uint32_t itemId);
 
     /// Makes `info` take a stream's word from the second half of the chunk id in its super index.
