@@ -2,7 +2,6 @@
 
 #include <Quorvel/Exceptions/Exceptions.h>
 
-#include <algorithm>
 #include <mutex>
 #include <utility>
 
@@ -10,7 +9,8 @@ namespace Quorvel::GenericContainer::MPEG {
 
 namespace {
 
-constexpr long long MAX_BYTES_AT_ONCE = 256 * 1024;
+/// So much of the input is read at once for an item. More would only queue payload of the other items.
+constexpr std::uint64_t MAX_BYTES_AT_ONCE = 256 * 1024;
 constexpr std::uint64_t SKIP_STEP = 0x1000'0000;
 
 } // namespace
@@ -46,18 +46,23 @@ void StreamDemultiplexer::releaseOutputs()
 
 void StreamDemultiplexer::readItem(unsigned int item, long long size)
 {
-    readPackets(item, std::min(size, MAX_BYTES_AT_ONCE));
+    std::uint64_t const end = reader().absoluteOffset() + MAX_BYTES_AT_ONCE;
+    while (((size >= 0 && reader().absoluteOffset() < end) || isWaiting(item)) && readOn(item, size)) {
+    }
 }
 
 void StreamDemultiplexer::readPackets(unsigned int item, long long size)
 {
     std::lock_guard const lock(mutex());
-    while (size >= 0) {
-        auto const counted = readPacketOrEnd(item);
-        if (!counted)
-            return;
-        size -= static_cast<long long>(*counted);
+    while (size >= 0 && readOn(item, size)) {
     }
+}
+
+bool StreamDemultiplexer::readOn(unsigned int item, long long& size)
+{
+    auto const counted = readPacketOrEnd(item);
+    size -= static_cast<long long>(counted.value_or(0));
+    return counted.has_value();
 }
 
 std::optional<std::uint64_t> StreamDemultiplexer::readPacketOrEnd(unsigned int item)

@@ -23,7 +23,6 @@ public:
     /// Leaves the outputs to the host: those that it still holds go on.
     void releaseOutputs();
 
-    /// Reads no more than a modest number of bytes for the item, however many its reader wants or skips.
     void readItem(unsigned int item, long long size) final;
     /// Reads until more than `size` bytes have been handed on for the item, or the input ends.
     void readPackets(unsigned int item, long long size);
@@ -40,6 +39,9 @@ protected:
     std::map<unsigned int, DataIO::Chain> cache_;
 
 private:
+    /// Reads the next packet or header, subtracts what counts for the item from `size`, and tells whether to go on.
+    bool readOn(unsigned int item, long long& size);
+
     std::map<unsigned int, Templates::SharedPtr<DataIO::SliceSource>> enabled_;
 };
 
