@@ -62,6 +62,18 @@ std::string plane(Type type, std::size_t size = 16)
     return header + std::string(size - header.size(), '\xFF');
 }
 
+/// Returns a plane without picture data, `time` ticks behind a full second.
+std::string planeAt(unsigned int time, Type type, bool coded = true, unsigned int seconds = 0)
+{
+    Bits bits;
+    bits.append(startCode(0xB6)).u(2, type).u(seconds, 1).flag(false); // modulo_time_base
+    return bits.u(1, 1).u(5, time).u(1, 1).flag(coded).u(16, 0x7FFF).bytes();
+}
+
+/// An encoder that packs a B-VOP behind the next P-VOP puts a placeholder where the P-VOP would stand.
+std::string const PACKED = planeAt(0, I) + planeAt(2, P) + planeAt(1, B);
+std::string const PLACEHOLDER = planeAt(2, P, false);
+
 std::string visualObject(unsigned int type, unsigned int colourCode)
 {
     Bits bits;
@@ -115,31 +127,26 @@ TEST(MPEG4, GoesOnBehindASpritePlane)
 
 TEST(MPEG4, CountsNoPlaceholderOfPackedBPlanesAsAPicture)
 {
-    auto const at = [](Type type, unsigned int time, bool coded = true, unsigned int seconds = 0) {
-        Bits bits;
-        bits.append(startCode(0xB6)).u(2, type).u(seconds, 1).flag(false); // modulo_time_base
-        return bits.u(1, 1).u(5, time).u(1, 1).flag(coded).u(16, 0x7FFF).bytes();
-    };
-    std::string const start = SEQUENCE + Layer{}() + at(I, 0) + at(P, 2) + at(B, 1);
-    std::string const placeholder = at(P, 2, false);
+    std::string const start = SEQUENCE + Layer{}() + PACKED;
     struct {
         char const* name;
         std::string rest;
         std::string kept;
     } const cases[] = {
-        {"a placeholder", placeholder + at(P, 3), at(P, 3)},
-        {"a placeholder at the end", placeholder, ""},
-        {"a skipped picture", at(P, 3, false), at(P, 3, false)},
-        {"a skipped picture a second later", at(P, 2, false, 1), at(P, 2, false, 1)},
-        {"a coded picture", at(P, 2), at(P, 2)},
-        {"a cut header", placeholder.substr(0, 5), ""},
+        {"a placeholder", PLACEHOLDER + planeAt(3, P), planeAt(3, P)},
+        {"a placeholder at the end", PLACEHOLDER, ""},
+        {"a skipped picture", planeAt(3, P, false), planeAt(3, P, false)},
+        {"a skipped picture a second later", planeAt(2, P, false, 1), planeAt(2, P, false, 1)},
+        {"a coded picture", planeAt(2, P), planeAt(2, P)},
+        {"a cut header", PLACEHOLDER.substr(0, 5), ""},
     };
     for (auto const& row : cases) {
+        SCOPED_TRACE(row.name);
         Analysis const analysis = analyse(start + row.rest);
-        EXPECT_EQ(analysis.essence(), start + row.kept) << row.name;
-        EXPECT_EQ(analysis.duration(), row.kept.empty() ? 3 : 4) << row.name;
+        EXPECT_EQ(analysis.essence(), start + row.kept);
+        EXPECT_EQ(analysis.duration(), row.kept.empty() ? 3 : 4);
+        EXPECT_EQ(analysis.units[2].skippedByteCount, row.rest.starts_with(PLACEHOLDER) ? PLACEHOLDER.size() : 0);
     }
-    EXPECT_EQ(analyse(start + cases[0].rest).units.back().skippedByteCount, placeholder.size());
 }
 
 TEST(MPEG4, DescribesRateAndGeometry)
@@ -206,6 +213,12 @@ TEST(MPEG4, PadsEveryGroupButTheLast)
     std::size_t const first = start.size() + GROUP.size() + 30'000;
     EXPECT_THAT(analysis.unitSizes(), ElementsAre(first, 250'000 - first, 300'007, 111));
     EXPECT_TRUE(bytesOf(analysis.units[1].data).substr(20'000) == std::string(230'000 - first, '\x7F'));
+
+    std::string const group = GROUP + PACKED;
+    auto const padded = [](std::string bytes) { return bytes.append(100 - bytes.size(), '\x7F'); };
+    Analysis const packed =
+        analyse(start + times(3, group + PLACEHOLDER), [](Analyzer& analyzer) { analyzer.paddGOVs(100); });
+    EXPECT_EQ(packed.essence(), padded(start + group) + padded(group) + group);
 }
 
 TEST(MPEG4, PreparesAStreamForDecodersWithFixedHeaders)

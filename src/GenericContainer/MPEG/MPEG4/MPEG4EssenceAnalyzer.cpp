@@ -84,6 +84,7 @@ public:
     GroupPadding padding;
 
 private:
+    bool nextBlock(unsigned long long maxSkip, EditUnit& block) override;
     bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& result) override;
     std::unique_ptr<DataIO::Slice> readHeader() override;
     bool decodeHeader(DataIO::Slice const&) override;
@@ -96,7 +97,7 @@ private:
         return std::make_unique<MPEG4VideoMetadataCollector>(setup, getUniversalLabel(), validate());
     }
 
-    bool skipPlaceholder(DataIO::Chain& skipped);
+    bool skipPlaceholder();
     bool loadMPEGHeaders(std::uint8_t startCode);
     void loadVideoObject();
     bool loadLayer();
@@ -110,6 +111,7 @@ private:
     MPEGHeaders mpegHeader_;
     std::uint8_t streamID_;
     bool waitingForSequence_ = true;
+    DataIO::Chain placeholder_;               // These bytes were passed over behind the latest edit unit.
     std::optional<std::uint16_t> anchorTime_; // This is the vop_time_increment of the latest VOP that is no B-VOP.
 };
 
@@ -121,34 +123,20 @@ void MPEG4EssenceAnalyzer::Impl::decoderSpecificInfo(bool on)
     storeAll = !on;
 }
 
+bool MPEG4EssenceAnalyzer::Impl::nextBlock(unsigned long long maxSkip, EditUnit& block)
+{
+    placeholder_.clear();
+    bool const valid = EssenceAnalyzer_impl::nextBlock(maxSkip, block);
+    block.skippedByteCount += placeholder_.size();
+    return valid;
+}
+
 // The headers of an edit unit
 
 bool MPEG4EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
 {
     bool const needsSequence = std::exchange(waitingForSequence_, false);
-    auto code = scanner_.find(needsSequence ? beginsSequence : beginsUnit, maxSkip, result.skipped);
-    if (code == VOP_START_CODE && skipPlaceholder(result.skipped))
-        code = scanner_.find(beginsUnit, MAX_HEADER_DISTANCE, result.skipped);
-    return code.has_value();
-}
-
-/// Passes over the header of the next VOP if that is the placeholder of a packed stream, and tells whether it was. A
-/// placeholder cannot stay in a neighbouring edit unit, because decoders take it for damage there.
-bool MPEG4EssenceAnalyzer::Impl::skipPlaceholder(DataIO::Chain& skipped)
-{
-    auto const& previous = mpegHeader_.videoObjectPlane;
-    if (!previous || previous->vop_coding_type != VideoObjectPlane::B_VOP)
-        return false;
-    VideoObjectPlane next;
-    next.load(bits_, mpegHeader_.videoObjectLayer);
-    bool const repeatsAnchor = next.vop_coding_type != VideoObjectPlane::B_VOP && next.modulo_time_base == 0 &&
-                               next.vop_time_increment.data() == anchorTime_;
-    if (next.vop_coded || !repeatsAnchor) {
-        bits_.unget(next.bytes);
-        return false;
-    }
-    skipped.push_back(next.bytes);
-    return true;
+    return scanner_.find(needsSequence ? beginsSequence : beginsUnit, maxSkip, result.skipped).has_value();
 }
 
 std::unique_ptr<DataIO::Slice> MPEG4EssenceAnalyzer::Impl::readHeader()
@@ -273,7 +261,9 @@ bool MPEG4EssenceAnalyzer::Impl::hasSupportedShape() const
 void MPEG4EssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
 {
     body.push_back(mpegHeader_.storedBytes);
-    auto const code = scanner_.find(endsUnit, StartCodeScanner::UNLIMITED, body);
+    auto code = scanner_.find(endsUnit, StartCodeScanner::UNLIMITED, body);
+    if (code == VOP_START_CODE && skipPlaceholder())
+        code = scanner_.find(endsUnit, StartCodeScanner::UNLIMITED, placeholder_);
     if (code == VISUAL_OBJECT_SEQUENCE_END_CODE) {
         bits_.read(START_CODE_SIZE, body);
         waitingForSequence_ = true;
@@ -281,6 +271,28 @@ void MPEG4EssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
     padding.count(body.size());
     if (code != VOP_START_CODE && bits_.hasData())
         padding.pad(body);
+}
+
+/// Passes over the header of the next VOP if that is the placeholder of a packed stream, and tells whether it was. A
+/// placeholder cannot stay in an edit unit, because decoders take it for damage there.
+bool MPEG4EssenceAnalyzer::Impl::skipPlaceholder()
+{
+    if (mpegHeader_.videoObjectPlane->vop_coding_type != VideoObjectPlane::B_VOP)
+        return false;
+    VideoObjectPlane next;
+    bool isPlaceholder = false;
+    try {
+        next.load(bits_, mpegHeader_.videoObjectLayer);
+        isPlaceholder = !next.vop_coded && next.vop_coding_type != VideoObjectPlane::B_VOP &&
+                        next.modulo_time_base == 0 && next.vop_time_increment.data() == anchorTime_;
+    } catch (Exceptions::NotEnoughData const&) {
+        bits_.readCache(next.bytes); // The header is cut, which must not cost the VOP before it.
+    }
+    if (isPlaceholder)
+        placeholder_.push_back(next.bytes);
+    else
+        bits_.unget(next.bytes);
+    return isPlaceholder;
 }
 
 void MPEG4EssenceAnalyzer::Impl::setEditUnitParams(signed char&, unsigned char& flags)
