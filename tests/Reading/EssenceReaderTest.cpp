@@ -122,6 +122,7 @@ TEST_F(Playing, DeliversNothingOfExternalEssence)
 {
     EXPECT_THAT(failureOf([&] { header_.essence(reader_); }), HasSubstr(L"does not have valid Essence Tracks."));
     header_.addMaterialTrack({{nullptr, 1, 0, 4}});
+    header_.addMaterialTrack({{header_.addContainer(CLIP_WRAPPED(), {{SOUND, 4}}, 0, 0), 1, 0, 4}});
     auto const essence = header_.essence(reader_);
     EXPECT_EQ(essence->essenceTracks(), 0U);
     essence->refreshSource();

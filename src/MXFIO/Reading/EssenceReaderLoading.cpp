@@ -166,7 +166,8 @@ ContentStorageReader* EssenceReader::PackageLoader::containerOf(GenericPackage c
 {
     Types::UMID32 const* const packageUID = package && contentStorage_ ? package->packageUID() : nullptr;
     EssenceContainerData* const data = packageUID ? contentStorage_->essenceContainerData(*packageUID) : nullptr;
-    if (!data)
+    bool const isExternal = data && data->bodySID() && data->bodySID()->value() == 0;
+    if (!data || isExternal)
         return nullptr;
     if (auto const known = owner_.containers_.find(*packageUID); known != owner_.containers_.end())
         return known->second.get();
