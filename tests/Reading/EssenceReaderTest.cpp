@@ -58,13 +58,13 @@ TEST_F(Playing, GoesFromClipToClip)
     header_.addMaterialTrack({{source_, 1, 0, 0}, {source_, 1, 0, 0}, {source_, 1, 1, 1}});
     auto const essence = header_.essence(reader_);
     EXPECT_EQ(essence->duration(), Fraction(5, 25));
-    EXPECT_EQ(played(*essence), "P3@0 S1@2 P0@3 P1@4");
+    EXPECT_EQ(played(*essence), "P3@0 S1@0 P0@3 P1@4");
     EXPECT_EQ(essence->position(), Fraction(5, 25));
 }
 
 TEST_F(Playing, SeeksIntoALaterClip)
 {
-    header_.addMaterialTrack({{source_, 2, 3, 1}, {source_, 2, 0, 3}});
+    header_.addMaterialTrack({{source_, 2, 3, 1}, {source_, 2, 2, 0}, {source_, 2, 0, 3}}); // The second is empty.
     auto const essence = header_.essence(reader_);
     ASSERT_TRUE(essence->seek({2, 25}));
     EXPECT_EQ(joinedBytes(readAll(*essence, 1)), "P1");

@@ -47,13 +47,12 @@ public:
     bool sourceIsUnfinished() const;
 
 private:
-    /// This is a track while its clips are added. The numbers count its edit units.
+    /// This is a track while its clips are added.
     struct Timeline {
         TimelineTrack const& track;
         Rational<int> editRate;
         std::vector<TrackReader::Clip> clips = {};
-        Rational<long long> position = 0;
-        Rational<long long> duration = 0;
+        Rational<long long> end = 0; // The clips so far take this many edit units of the track.
     };
 
     bool isEssenceTrack(TimelineTrack const& track) const;
@@ -122,7 +121,7 @@ void EssenceReader::PackageLoader::loadTrack(TimelineTrack const& track)
 
 void EssenceReader::PackageLoader::addClip(SourceClip const& clip, Timeline& timeline)
 {
-    long long const position = timeline.position.numerator();
+    long long const position = timeline.end.numerator();
     long long length = valueOr(clip.duration(), -1LL);
     // The clips of a source package say where its essence came from; they cut the container into consecutive parts.
     if (ContentStorageReader* const container =
@@ -140,8 +139,7 @@ void EssenceReader::PackageLoader::addClip(SourceClip const& clip, Timeline& tim
         if (takeElement(*container, reader->trackNumber(), timeline))
             timeline.clips.push_back({position, std::move(reader), container});
     }
-    timeline.position = timeline.position + std::max(length, 1LL);
-    timeline.duration = timeline.duration + std::max(length, 0LL);
+    timeline.end = timeline.end + std::max(length, 0LL);
 }
 
 // The duration of a container that is streaming is an estimate, at which reading must not stop.
@@ -188,7 +186,7 @@ bool EssenceReader::PackageLoader::takeElement(
 
 void EssenceReader::PackageLoader::addTrackDuration(Timeline const& timeline)
 {
-    Rational<long long> const seconds = editUnits2Seconds(timeline.duration, timeline.editRate);
+    Rational<long long> const seconds = editUnits2Seconds(timeline.end, timeline.editRate);
     Rational<long long>& duration = owner_.duration_;
     if (timeline.track.sequence()->duration()->value() >= 0)
         duration = std::max(duration, seconds);
