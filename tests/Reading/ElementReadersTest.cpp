@@ -112,6 +112,26 @@ TEST(FrameWrapping, ReadsExactlyWithoutAnIndex)
     EXPECT_THAT(described(*file.track(1, 2, 2)), ElementsAre("c@0+1", "d@1+1"));
 }
 
+TEST(FrameWrapping, TimesContentPackagesByTheirTracksWithoutAnIndex)
+{
+    struct {
+        char const* what;
+        std::vector<MadeHeader::SourceTrack> tracks;
+        Rate rate;
+    } const rows[] = {
+        {"a timecode track at half the rate", {{0, 2, {25, 2}}, {PICTURE, 5}, {SOUND, 5}}, 25},
+        {"one that has a number", {{1, 2, {25, 2}}, {PICTURE, 5}, {SOUND, 5}}, 25},
+        {"sound in samples", {{SOUND, 9600, 48000}, {PICTURE, 5}}, 25},
+        {"sound in frames longer than the pictures", {{SOUND, 4, {125, 3}}, {PICTURE, 5, 50}}, 50},
+        {"sound alone", {{SOUND, 9600, 48000}, {SOUND + 1, 5}}, 25},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.what);
+        Container const file({{{}, {contentPackages(0, 5)}, {}}}, FRAME_WRAPPED(), row.tracks);
+        EXPECT_EQ(file.container->editRate(), row.rate);
+    }
+}
+
 TEST(FrameWrapping, LetsReadersTakeTurnsInAnyOrder)
 {
     Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});

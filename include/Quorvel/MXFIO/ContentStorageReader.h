@@ -97,7 +97,7 @@ private:
 
     /// This is what the header metadata says about the container.
     struct MetadataInfo {
-        /// This is the IndexEditRate or, without one, the edit rate of the first track. The two numbers below count it.
+        /// This is the IndexEditRate or, without one, the rate that the tracks suggest. The two numbers below count it.
         Templates::Rational<int> unitRate;
         Templates::Rational<long long> duration = -1;
         Templates::Rational<long long> origin;

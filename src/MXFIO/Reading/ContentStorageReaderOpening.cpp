@@ -4,6 +4,7 @@
 #include "FileLayout.h"
 #include "Lookup.h"
 #include "ProfileOptions.h"
+#include "TrackNumbers.h"
 #include "UnfinishedClip.h"
 
 #include <Quorvel/DataIO/StreamingDataSource.h>
@@ -17,6 +18,7 @@
 #include <Quorvel/Metadata/Structural/Sequence.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
+#include <Quorvel/Types/ValueOr.h>
 
 #include <algorithm>
 #include <utility>
@@ -55,6 +57,20 @@ bool isOPAtom(Partition const& partition)
     constexpr int ITEM_COMPLEXITY_BYTE = 12;
     constexpr std::uint8_t ATOM = 0x10;
     return partition.partitionPack().operationalPattern().rawBuffer()[ITEM_COMPLEXITY_BYTE] == ATOM;
+}
+
+/// Without an index, only the tracks tell the rate of the content packages. It is that of the pictures, as sound may be
+/// timed in samples or in frames of its own. Without pictures it is the lowest. A track without essence, such as that
+/// of the timecode, has no item type in its number.
+Templates::Rational<int> contentPackageRateOf(std::vector<TimelineTrack*> const& tracks)
+{
+    auto const rankAndRate = [](TimelineTrack const* track) {
+        std::uint8_t const itemType = itemTypeOf(valueOr(track->trackNumber(), 0U));
+        bool const isPicture = itemType == ItemType::CP_PICTURE || itemType == ItemType::GC_PICTURE;
+        return std::pair(isPicture ? 0 : itemType != 0 ? 1 : 2, track->editRate()->value());
+    };
+    auto const best = std::ranges::min_element(tracks, {}, rankAndRate);
+    return best != tracks.end() ? (*best)->editRate()->value() : 0;
 }
 
 bool leadsToFooter(Reader& reader, Partition* partition)
@@ -117,14 +133,14 @@ ContentStorageReader::MetadataInfo ContentStorageReader::readMetadataInfo(
     QUORVEL_ENFORCE(OperationNotAllowed, dynamic_cast<Metadata::PartitionMetadata*>(containerData.owner()),
         "metadata != 0", "Invalid MetadataSetOwner. Only PartitionMetadata is supported.");
     MetadataInfo info;
-    info.unitRate = indexEditRate;
     GenericPackage const* const package = containerData.linkedPackage();
-    if (!package)
-        return info;
-    for (TimelineTrack const* const track : tracksOf<TimelineTrack>(*package)) {
-        if (track->sequence() && track->editRate() && !track->editRate()->isUndefined())
-            addTrackInfo(*track, info);
-    }
+    std::vector<TimelineTrack*> tracks = package ? tracksOf<TimelineTrack>(*package) : std::vector<TimelineTrack*>();
+    std::erase_if(tracks, [](TimelineTrack const* track) {
+        return !track->sequence() || !track->editRate() || track->editRate()->isUndefined();
+    });
+    info.unitRate = indexEditRate != 0 ? indexEditRate : contentPackageRateOf(tracks);
+    for (TimelineTrack const* const track : tracks)
+        addTrackInfo(*track, info);
     return info;
 }
 
@@ -137,8 +153,6 @@ void ContentStorageReader::addTrackInfo(TimelineTrack const& track, MetadataInfo
         return;
     Templates::Rational<int> const rate = track.editRate()->value();
     info.lastTrackEditRate = rate;
-    if (info.unitRate == 0)
-        info.unitRate = rate;
     if (duration->value() >= 0)
         info.duration = std::max(info.duration, editUnitsConverter(duration->value(), rate, info.unitRate));
     if (track.origin())
