@@ -1,7 +1,9 @@
 #include "MadeFile.h"
 
 #include <Support/GrowingSource.h>
+#include <Support/Paths.h>
 #include <Support/Programs.h>
+#include <Support/TemporaryFolder.h>
 
 #include <set>
 
@@ -195,6 +197,23 @@ TEST(GrowingFile, HasItsClipReadBeforeAllOfItIsThere)
     auto const essence = header.essence(reader, header.addContainer(CLIP_WRAPPED(), {{SOUND, 4}}));
     EXPECT_EQ(essence->duration(), Fraction(2, 25));
     EXPECT_EQ(joinedBytes(readAll(*essence, 3)), "aabbcc");
+}
+
+TEST(GrowingFile, HasAClipUnderTheLabelOfFramesRecognisedAtOnce)
+{
+    Bytes const bytes = readFile(dataFile(L"opatom-pcm.mxf"));
+    for (ReaderKind const kind : {ReaderKind::READER, ReaderKind::READER2}) {
+        GrowingSource source(bytes, {20'000, 40'000, bytes.size()});
+        OpenFile const file(source, kind);
+        auto const essence = file.essence();
+        EXPECT_EQ(source.absoluteOffset() + source.remaining(), 20'000U);
+        Deliveries const clip = readAll(*essence);
+        ASSERT_EQ(clip.size(), 1U);
+        EXPECT_EQ(clip[0].duration, 24'960U);
+        essence->refreshSource();
+        ASSERT_TRUE(essence->seek({1, 2}));
+        EXPECT_EQ(readAll(*essence).at(0).precharge, 24'000U);
+    }
 }
 
 TEST(SparseSound, DisturbsNoOtherTrack)

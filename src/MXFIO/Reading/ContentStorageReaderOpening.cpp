@@ -9,6 +9,7 @@
 
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/MXFIO/Seeker.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
@@ -19,6 +20,7 @@
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
 #include <Quorvel/Types/ValueOr.h>
+#include <Quorvel/Utils/Padding.h>
 
 #include <algorithm>
 #include <utility>
@@ -71,6 +73,16 @@ Templates::Rational<int> contentPackageRateOf(std::vector<TimelineTrack*> const&
     };
     auto const best = std::ranges::min_element(tracks, {}, rankAndRate);
     return best != tracks.end() ? (*best)->editRate()->value() : 0;
+}
+
+/// Tells whether the partition says that its footer starts right behind the packet, or the fill item after that.
+bool reachesFooter(Reader const& reader, Partition const& partition, KLV::PacketHeader const& packet)
+{
+    Packs::PartitionPack const& pack = partition.partitionPack();
+    std::uint64_t const end = packet.endOffset();
+    std::uint64_t const footer = Templates::saturatingSum(reader.runInLength(), pack.footerPartition());
+    std::uint64_t const sizeSoFar = Templates::saturatingDifference(end, partition.partitionAbsoluteOffset());
+    return end <= footer && footer - end <= Utils::alignBytes(pack.kagSize(), sizeSoFar, KLV::SMALLEST_FILL_ITEM);
 }
 
 bool leadsToFooter(Reader& reader, Partition* partition)
@@ -200,7 +212,6 @@ std::optional<ContentStorageReader::Wrapping> ContentStorageReader::labelledWrap
 // Some writers put a clip under the label of frame wrapping. The walker stands behind the first packet.
 ContentStorageReader::Wrapping ContentStorageReader::evidentWrapping(bool isLabelled)
 {
-    Lookup const lookup(reader_);
     std::uint64_t secondUnit = 0;
     bool const hasIndex = seeker_->containsIndexInformation();
     // In frame wrapping the second edit unit lies behind the first value by at least its key and length.
@@ -210,6 +221,13 @@ ContentStorageReader::Wrapping ContentStorageReader::evidentWrapping(bool isLabe
         return Wrapping::FRAME;
 
     Partition* const first = walker_->place().partition;
+    if (reachesFooter(reader_, *first, *firstPacket_))
+        return Wrapping::CLIP;
+    // Without an index there is no telling before something has arrived behind the packet. Frames are waited for
+    // anyway, to learn the elements.
+    std::optional<Lookup> lookup;
+    if (hasIndex)
+        lookup.emplace(reader_);
     if (!hasMoreEssence(*walker_))
         return hasIndex || leadsToFooter(reader_, first) ? Wrapping::CLIP : Wrapping::FRAME;
     bool const holdsSeveralUnits = editUnitByteCount() != 0 && editUnitByteCount() < firstPacket_->length;
