@@ -122,6 +122,49 @@ TEST(DamagedIndex, CostsNoEssence)
     }
 }
 
+TEST(DamagedIndex, MayNumberTheEditUnitsOfEachSegmentFromZero)
+{
+    std::vector<std::string> const pictures{"0", "1", "2", "3", "4", "5", "6", "7"};
+    auto const part = [&](int begin, int end) {
+        return packets(PICTURE, {pictures.begin() + begin, pictures.begin() + end});
+    };
+    auto const segment = [](int begin, int end) {
+        std::vector<std::uint64_t> offsets;
+        for (int i = begin; i < end; ++i)
+            offsets.push_back(i * (KL + 1));
+        return Segment{.entries = entriesAt(offsets)}.bytes();
+    };
+    struct {
+        char const* what;
+        MadeFile file;
+        bool findsAll;
+    } const rows[] = {
+        {"in the footer", {{{}, {part(0, 8)}, {.index = joined({segment(0, 3), segment(3, 6), segment(6, 8)})}}}, true},
+        {"in each partition",
+            {{{}, {part(0, 3)}, {part(3, 6), segment(0, 3)}, {part(6, 8), segment(3, 6)}, {.index = segment(6, 8)}}},
+            false},
+    };
+    MadeHeader header;
+    auto const* const package = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 8}});
+    auto const check = [&](MXFIO::Reader& reader, bool findsAll) {
+        auto const essence = header.essence(reader, package);
+        EXPECT_EQ(joinedBytes(readAll(*essence)), "01234567");
+        for (int picture = 0; picture < 8; ++picture) {
+            if (essence->seek({picture, 25}))
+                EXPECT_EQ(joinedBytes(readAll(*essence, 1)), pictures[picture]);
+            else
+                EXPECT_FALSE(findsAll) << picture;
+        }
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.what);
+        ReaderOf<MXFIO::Reader> reader(row.file.bytes());
+        ReaderOf<MXFIO::Reader2> reader2(row.file.bytes());
+        check(reader, row.findsAll);
+        check(reader2, row.findsAll);
+    }
+}
+
 TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
 {
     for (int const percent : {5, 62}) {

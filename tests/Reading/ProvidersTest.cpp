@@ -47,6 +47,8 @@ TEST(IndexTableCache, AnswersWithTheSegmentThatCoversAnEditUnit)
         {"no duration", {span(100, 0)}, {{5, 100}, {10'000, 100}}, 100},
         {"no duration behind one unit", {span(1, -1), span(0, 1)}, {{0, 0}, {1, 1}, {10'000, 1}}, 1},
         {"entries without a duration", {span(0, 10), unfinished}, {{5, 0}, {11, 10}, {12, -1}}, 10},
+        {"the same start at another place", {unfinished, Segment{10, 5, 0, entriesAt({9, 10, 11, 12, 13})}.bytes()},
+            {{11, 10}, {13, -1}}, 10},
     };
     for (Case const& c : cases) {
         Cache const cache = newCache();

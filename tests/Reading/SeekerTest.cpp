@@ -113,8 +113,9 @@ Bytes const TWO_PACKAGES = joined({PACKAGE, PACKAGE});
 
 TEST(Seeker, PlacesElementsOnlyByDeltaEntriesThatFit)
 {
-    IndexEntry sliced(1000);
-    sliced.addSliceOffset(0, 333);
+    std::vector<IndexEntry> entries = entriesAt({0, 1000});
+    for (IndexEntry& entry : entries)
+        entry.addSliceOffset(0, 333);
     struct Case {
         char const* what;
         std::vector<DeltaEntry> deltas;
@@ -131,7 +132,7 @@ TEST(Seeker, PlacesElementsOnlyByDeltaEntriesThatFit)
     };
     for (Case const& c : cases) {
         SCOPED_TRACE(c.what);
-        Sought sought({{.entries = {sliced, sliced}, .deltas = c.deltas}}, TWO_PACKAGES);
+        Sought sought({{.entries = entries, .deltas = c.deltas}}, TWO_PACKAGES);
         sought.learnElements();
         EXPECT_EQ(sought.seeker.elementsCount(), c.elements);
         EXPECT_EQ(sought.seeker.elements().back(), 0x16000101U);

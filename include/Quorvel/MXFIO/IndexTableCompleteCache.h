@@ -13,7 +13,8 @@ public:
 
     SharedIndexSegment indexSegment(long long editUnit) override;
     SharedIndexSegment lastAvailableSegment() override { return last_; }
-    /// Drops a segment that covers the same edit units as one before it. Throws InvalidID for one with other SIDs.
+    /// Drops a segment that covers the same edit units as one before it, or that puts the same first edit unit
+    /// elsewhere. Throws InvalidID for one with other SIDs.
     void cache(SharedIndexSegment segment) override;
 
 private:

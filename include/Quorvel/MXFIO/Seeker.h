@@ -148,6 +148,8 @@ private:
     void learnPartitionsFromFooter();
     void choosePartitionProvider(bool streaming);
     void applyPartitionOptions(Templates::SharedPtr<ContentStorageProfile> const& profile);
+    bool misplacesFirstEditUnit() const;
+    void ignoreIndex();
     void loadFirstIndexSegmentInfo();
     Segment const* segmentOf(long long editUnit) const;
     void analyseCustomWrapping();

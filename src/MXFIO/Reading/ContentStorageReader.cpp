@@ -45,11 +45,11 @@ bool ContentStorageReader::seek(long long editUnit)
     // The edit units before the origin are stored too, but the duration does not count them.
     if (editUnit < 0 || (duration_ > 0 && editUnit >= duration_ + inEditUnits(metadataInfo_.origin)))
         return false;
-    if (wrapping_ == Wrapping::CLIP)
+    // Edit unit 0 starts the container, whatever the index says.
+    if (wrapping_ == Wrapping::CLIP || editUnit == 0)
         return walker_->rewind();
     std::uint64_t offset = 0;
-    // Edit unit 0 starts the container, also while no segment covers it.
-    if (!seeker_->byteOffsetForEditUnit(editUnit, offset) && editUnit > 0)
+    if (!seeker_->byteOffsetForEditUnit(editUnit, offset))
         return false;
     return walker_->goTo(offset, editUnit, 0, wrapping_ == Wrapping::CUSTOM);
 }

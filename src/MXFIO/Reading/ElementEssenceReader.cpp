@@ -29,7 +29,9 @@ void ElementEssenceReader::rewind()
 
 std::optional<long long> ElementEssenceReader::contentPackageSeek(long long contentPackage)
 {
-    if (!setup().container.fineSeek(contentPackage, trackNumber()) && !setup().container.seek(contentPackage))
+    // The start needs no index, so that a wrong one costs no essence.
+    bool const isFound = contentPackage > 0 && setup().container.fineSeek(contentPackage, trackNumber());
+    if (!isFound && !setup().container.seek(contentPackage))
         return std::nullopt;
     takePlaceOfWalker(contentPackage);
     return contentPackage;

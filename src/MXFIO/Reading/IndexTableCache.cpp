@@ -9,10 +9,12 @@ namespace Quorvel::MXFIO {
 
 namespace {
 
-SharedIndexSegment nextUsefulSegment(Partition const& partition)
+using NewSegment = Templates::SharedPtr<IndexTables::IndexTableSegmentWithGOPInfo>;
+
+NewSegment nextUsefulSegment(Partition const& partition)
 {
     while (std::unique_ptr<KLV::Packet> const packet = partition.nextIndexTableSegmentsKLV()) {
-        SharedIndexSegment segment(new IndexTables::IndexTableSegmentWithGOPInfo(*packet, nullptr));
+        NewSegment segment(new IndexTables::IndexTableSegmentWithGOPInfo(*packet, nullptr));
         if (isSegmentUseful(segment.get()))
             return segment;
     }
@@ -34,7 +36,9 @@ std::vector<SharedIndexSegment> loadPartitionSegments(
         return segments;
     untilDamage([&] {
         partition->rewind();
-        while (SharedIndexSegment const segment = nextUsefulSegment(*partition)) {
+        while (NewSegment const segment = nextUsefulSegment(*partition)) {
+            if (!segments.empty() && continuesInStream(*segments.back(), *segment))
+                segment->indexStartPosition(Types::Position(endOf(*segments.back())));
             cache.cache(segment);
             segments.push_back(segment);
         }

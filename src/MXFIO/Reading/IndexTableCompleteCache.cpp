@@ -17,6 +17,13 @@ Int128 certainEndOf(IndexTables::IndexTableSegment const& segment)
     return Int128{endOf(segment)} + (isEndless(segment) ? 1 : 0);
 }
 
+/// Tells whether two segments with the same start put it at different places, so that one of them is numbered wrongly.
+bool contradicts(IndexTables::IndexTableSegment const& segment, IndexTables::IndexTableSegment const& other)
+{
+    return segment.indexEntryCount() > 0 && other.indexEntryCount() > 0 &&
+           segment.indexEntry(0).streamOffset() != other.indexEntry(0).streamOffset();
+}
+
 } // namespace
 
 SharedIndexSegment IndexTableCompleteCache::indexSegment(long long editUnit)
@@ -63,7 +70,9 @@ void IndexTableCompleteCache::cache(SharedIndexSegment segment)
             return;
     } else {
         auto const [first, last] = bounded_.equal_range(start);
-        if (std::any_of(first, last, [&](auto const& held) { return endOf(*held.second) == endOf(*segment); }))
+        if (std::any_of(first, last, [&](auto const& held) {
+                return endOf(*held.second) == endOf(*segment) || contradicts(*held.second, *segment);
+            }))
             return;
         bounded_.emplace(start, segment);
         longestBounded_ = std::max(longestBounded_, Int128{endOf(*segment)} - start);

@@ -4,6 +4,7 @@
 #include "Lookup.h"
 #include "ProfileOptions.h"
 #include "SegmentCoverage.h"
+#include "TrackNumbers.h"
 
 #include <Quorvel/MXFIO/BasicPartitionProvider.h>
 #include <Quorvel/MXFIO/DelayLoadITEstimateProvider.h>
@@ -21,6 +22,20 @@ namespace Quorvel::MXFIO {
 
 using Profile = ContentStorageProfile;
 
+namespace {
+
+/// Returns the first packet in the body that is neither fill nor part of a system item.
+std::optional<KLV::PacketHeader> firstElementOf(Reader& reader, Partition const& partition)
+{
+    partition.rewind();
+    std::optional<KLV::PacketHeader> header;
+    while ((header = partition.nextBodyHeader(reader.maximumToSkip())) && !isEssenceElement(header->key))
+        reader.klvReader().skipValue(*header);
+    return header;
+}
+
+} // namespace
+
 Seeker::Seeker(Reader& reader, bool loadRIP, std::uint32_t bodySID, std::uint32_t indexSID, bool streaming,
     Templates::SharedPtr<Profile> const& profile)
     : reader_(reader),
@@ -37,6 +52,8 @@ Seeker::Seeker(Reader& reader, bool loadRIP, std::uint32_t bodySID, std::uint32_
         learnPartitionsFromFooter();
     chooseIndexTableProvider(streaming, profile.get());
     choosePartitionProvider(streaming);
+    if (misplacesFirstEditUnit())
+        ignoreIndex();
     loadFirstIndexSegmentInfo();
     applyPartitionOptions(profile);
     forceRandomAccessFlagCheck_ = optionOr(profile.get(), &Profile::forceRandomAccessFlagCheck, false);
@@ -101,8 +118,13 @@ bool Seeker::loadEstimateProvider()
 bool Seeker::loadDelayLoadEstimateProvider(Partition& partition)
 {
     partition.rewind();
-    if (!loadNextSegment(partition, indexSID_))
+    SharedIndexSegment const first = loadNextSegment(partition, indexSID_);
+    if (!first)
         return false;
+    // Segments that have to be numbered anew are parsed in their order.
+    SharedIndexSegment const second = loadNextSegment(partition, indexSID_);
+    if (second && continuesInStream(*first, *second))
+        return loadPositionEstimateProvider(partition);
     indexTableProvider_ = std::make_unique<DelayLoadITEstimateProvider>(
         indexTableCache_, *reader2_, *reader_.rip(), indexSID_, bodySID_, &partition);
     return true;
@@ -136,6 +158,24 @@ void Seeker::applyPartitionOptions(Templates::SharedPtr<Profile> const& profile)
     if ((answer == Profile::ANSWERED || answer == Profile::ESTIMATED) && reader2_ && reader_.rip())
         partitionProvider_ =
             std::make_unique<FixedEditUnitCountPartitionProvider>(*reader2_, *reader_.rip(), bodySID_, profile);
+}
+
+// An index that numbers the edit units of each partition anew puts the first one behind other essence.
+bool Seeker::misplacesFirstEditUnit() const
+{
+    IndexTables::IndexEntry const* const entry = indexEntryOf(0);
+    if (!entry || entry->streamOffset() == 0)
+        return false;
+    Partition* const first = skipEmptyBodies(reader_, firstPartitionOf(reader_, bodySID_), bodySID_);
+    std::optional<KLV::PacketHeader> const element = first ? firstElementOf(reader_, *first) : std::nullopt;
+    return element && entry->streamOffset() >= element->endOffset() - first->settledBodyAbsoluteOffset();
+}
+
+void Seeker::ignoreIndex()
+{
+    recentSegment_ = nullptr;
+    indexTableCache_ = Templates::SharedPtr<IndexTableCache>(new IndexTableCompleteCache(indexSID_, bodySID_));
+    indexTableProvider_ = std::make_unique<IndexTableNullProvider>(indexTableCache_, indexSID_);
 }
 
 void Seeker::loadFirstIndexSegmentInfo()

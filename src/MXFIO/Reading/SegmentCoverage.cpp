@@ -13,6 +13,13 @@ long long endOf(IndexTables::IndexTableSegment const& segment)
     return startOf(segment) > LARGEST - length ? LARGEST : startOf(segment) + length;
 }
 
+bool continuesInStream(IndexTables::IndexTableSegment const& previous, IndexTables::IndexTableSegment const& segment)
+{
+    std::uint32_t const entries = previous.indexEntryCount();
+    return startOf(segment) <= startOf(previous) && entries > 0 && segment.indexEntryCount() > 0 &&
+           segment.indexEntry(0).streamOffset() > previous.indexEntry(entries - 1).streamOffset();
+}
+
 Templates::Rational<int> editRateOf(IndexTables::IndexTableSegment const& segment)
 {
     Types::Rational const& rate = segment.indexEditRate();

@@ -27,6 +27,10 @@ inline bool covers(IndexTables::IndexTableSegment const& segment, long long edit
     return isEndless(segment) || (startOf(segment) <= editUnit && editUnit < endOf(segment));
 }
 
+/// Tells whether a segment goes on where the one before it ends, although it starts no later. Some writers let every
+/// segment start at edit unit 0, but the stream offsets rise all the same.
+bool continuesInStream(IndexTables::IndexTableSegment const& previous, IndexTables::IndexTableSegment const& segment);
+
 /// Returns the EditUnitByteCount, which is 0 when it is absent.
 inline std::uint32_t editUnitByteCountOf(IndexTables::IndexTableSegment const& segment)
 {

@@ -14,6 +14,12 @@ constexpr std::uint8_t itemTypeOf(std::uint32_t trackNumber) { return static_cas
 /// Writers disagree about the element count, so it plays no part in telling elements apart.
 constexpr std::uint32_t withoutElementCount(std::uint32_t trackNumber) { return trackNumber & 0xFF00FFFF; }
 
+/// Tells whether a key names an element of the generic container or a packet of its system item. All others, such as
+/// fill items and dark packets, may stand between two elements and change nothing.
+bool isElement(KLV::Key const& key);
+/// Tells the same, but only of elements that may have a track.
+bool isEssenceElement(KLV::Key const& key);
+
 /// Tells whether two keys name the same essence element. The element count and the lowest bits of the two bytes that
 /// name the registering organisation are ignored.
 bool isSameElement(KLV::Key const& key, KLV::Key const& other);
