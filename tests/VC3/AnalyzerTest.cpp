@@ -170,6 +170,15 @@ TEST(VC3Analyzer, DropsALastFrameThatIsCutShort)
 {
     for (std::size_t const size : {3, 100, 8191})
         EXPECT_EQ(analyse(vc3Unit() + vc3Unit({.size = size})).duration(), 1) << size;
+
+    std::size_t const fieldSize = vc3Field(2).size();
+    for (std::string const& frame : {vc3Field(2) + vc3Field(3), vc3Field(3) + vc3Field(2)}) {
+        for (std::size_t const size : {fieldSize, fieldSize + 1, 2 * fieldSize - 1}) {
+            Analysis const analysis = analyse(frame + frame.substr(0, size), {}, 100'000);
+            EXPECT_THAT(analysis.unitSizes(), ElementsAre(fieldSize, fieldSize)) << size;
+            EXPECT_EQ(analysis.duration(), 1) << size;
+        }
+    }
 }
 
 TEST(VC3Analyzer, SearchesForFramesAndTellsAGapFromTrailingBytes)
@@ -186,6 +195,12 @@ TEST(VC3Analyzer, SearchesForFramesAndTellsAGapFromTrailingBytes)
     EXPECT_FALSE(search(allowed + "x" + vc3Unit()).preloaded);
     EXPECT_EQ(failureOf([&] { search(vc3Unit() + allowed + "x" + vc3Unit()); }),
         L"InvalidFormat: The VC-3 stream is damaged at offset 8192, and more frames follow.");
+
+    std::string const fields[] = {vc3Field(2), vc3Field(3)};
+    EXPECT_EQ(search(fields[0] + allowed + fields[1]).unitSizes().size(), 2);
+    EXPECT_FALSE(search(fields[0] + allowed + fields[1].substr(1)).preloaded);
+    EXPECT_EQ(failureOf([&] { search(fields[0] + allowed + "x" + fields[1]); }),
+        L"InvalidFormat: The VC-3 stream is damaged at offset 303104, and more frames follow.");
 }
 
 TEST(VC3Analyzer, HoldsAConstantSizeClipToItsFirstFrame)

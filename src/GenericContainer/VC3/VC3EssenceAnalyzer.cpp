@@ -87,6 +87,7 @@ private:
     bool isResolutionIndependent() const { return compressionOf(image_.compressionID).isResolutionIndependent(); }
     void readVariableSizeBody(DataIO::Chain& body);
     bool standsAtMatchingHeader();
+    bool nextFieldIsWhole();
 
     bool searches_;
     StreamValidator validator_;
@@ -96,6 +97,7 @@ private:
     VC3ImageInformation image_;
     std::uint32_t lastScanIndexEntry_ = 0;
     std::uint64_t unitSize_ = 0; // At a variable bit rate this is the most that it may have.
+    bool isFirstOfTwoFields_ = false;
 };
 
 bool VC3EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
@@ -105,7 +107,7 @@ bool VC3EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::S
     DataIO::SyncWordFinder finder = headerFinder(reader(), STANDARD_HEADER_SIZE);
     if (finder.find(maxSkip, result))
         return true;
-    if (state() != STATE_UNKNOWN) {
+    if (image_.compressionID != 0) {
         reader().unget(result.skipped); // The damage begins where the search began.
         enforceNoLaterFrame(reader(), finder, L"VC-3");
     }
@@ -201,7 +203,19 @@ bool VC3EssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)
         "actualFrameSize <= totalFrameSize_",
         std::wstring(TOO_LARGE) + L" Expecting a maximum of " + std::to_wstring(unitSize_) +
             L" bytes per frame but received one unit with " + std::to_wstring(unit.size()) + L".");
-    return true;
+
+    // The container joins the units in pairs, whichever field the stream begins with.
+    isFirstOfTwoFields_ = !image_.frameEncoding && !isFirstOfTwoFields_;
+    return !isFirstOfTwoFields_ || nextFieldIsWhole();
+}
+
+/// Tells whether the field that was read last gets a partner. Consumes nothing.
+bool VC3EssenceAnalyzer::Impl::nextFieldIsWhole()
+{
+    DataIO::SyncResult gap;
+    bool const isWhole = synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_);
+    reader().unget(gap.skipped);
+    return isWhole;
 }
 
 Utils::TimeCode VC3EssenceAnalyzer::Impl::decodeTimecode(DataIO::Slice const&, DataIO::Chain const&)

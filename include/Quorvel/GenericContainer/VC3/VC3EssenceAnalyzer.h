@@ -19,8 +19,8 @@ enum SYNCHRONIZATION_SYNC_WORD_STRATEGY : int {
 /// field of a field-coded stream is an edit unit of half a frame; the container joins the two.
 ///
 /// A header that cannot be decoded throws InvalidFormat. With validation, which is on by default, so do a header that
-/// breaks the standard and one whose picture format differs from that before. A last frame that is cut short is
-/// dropped.
+/// breaks the standard and one whose picture format differs from that before. A last frame that is cut short, or
+/// lacks its second field, is dropped.
 class VC3EssenceAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
 public:
     /// The stream does not state its frame rate. `editRate` gives it, and the setter of that name does not change it.
