@@ -61,7 +61,8 @@ struct HeaderReader {
     DataIO::SliceReader& reader;
     DataIO::Chain& header;
 
-    void readSegment(std::uint8_t code);
+    /// Reads the segment that begins with this marker. Returns false when it has read no length, and so only a part.
+    bool readSegment(std::uint8_t code);
 
     /// Loads a segment and moves its bytes to the header. Returns what the segment's `load` returns.
     template <typename Segment>
@@ -82,8 +83,9 @@ struct HeaderReader {
     }
 };
 
-void HeaderReader::readSegment(std::uint8_t code)
+bool HeaderReader::readSegment(std::uint8_t code)
 {
+    bool isWhole = true;
     switch (code) {
     case SIZ:
         error = !load(siz);
@@ -98,7 +100,7 @@ void HeaderReader::readSegment(std::uint8_t code)
         load(qcd);
         break;
     case CRG:
-        load(crg);
+        isWhole = load(crg);
         previousCrg.marker = crg.marker;
         previousCrg.lcrg = crg.lcrg;
         previousCrg.components = crg.components;
@@ -125,7 +127,9 @@ void HeaderReader::readSegment(std::uint8_t code)
         break;
     default:
         reader.read(MARKER_SIZE, header);
+        isWhole = false;
     }
+    return isWhole;
 }
 
 } // namespace
@@ -167,10 +171,15 @@ std::unique_ptr<DataIO::Slice> readHeader(StartOfTilePart& sot, ImageTileSize& s
     ImageTileSize& previousSiz, ComponentRegistration& previousCrg, bool /*compare*/)
 {
     HeaderReader segments{sot, siz, cod, qcd, crg, previousSiz, previousCrg, flags, error, *reader, header};
+    bool behindSegment = false;
     bool behindTilePart = false;
     while (state < FIRST_TILE_PART_DATA) {
         DataIO::SyncResult marker;
         finder.find(MAXIMUM_GAP_BEFORE_MARKER, marker);
+        // The next marker follows what has a length at once, unless bytes are missing there. The finder passes over an
+        // EOC marker at the end of the stream.
+        bool const hasGap = !marker.skipped.empty();
+        error |= hasGap && (marker.foundSync ? behindSegment : behindTilePart && reader->hasData());
         header.push_back(marker.skipped);
         if (!marker.foundSync || error)
             break;
@@ -183,7 +192,7 @@ std::unique_ptr<DataIO::Slice> readHeader(StartOfTilePart& sot, ImageTileSize& s
         if (code == EOC)
             state = FIRST_TILE_PART_DATA;
         else
-            segments.readSegment(code);
+            behindSegment = segments.readSegment(code);
         behindTilePart = code == SOT && hasLength(sot);
     }
     return std::make_unique<DataIO::Slice>();

@@ -41,11 +41,13 @@ void endAtLastEOC(DataIO::Chain& bytes)
         QUORVEL_THROW(NotEnoughData, "The stream ends inside a JPEG 2000 codestream.");
 }
 
-/// Reads tile data up to and with the EOC marker. The packet number in an SOP marker segment may look like that marker.
+/// Reads tile data up to and with the EOC marker. The packet number in an SOP marker segment may look like a marker.
+/// Returns false when another tile-part begins, since only the last one of a codestream has no length.
 bool readToEndOfCodestream(DataIO::SliceReader& reader, DataIO::Chain& bytes)
 {
-    // One search finds both markers, by the bits in which they agree. Coded data hold no other marker that it finds.
-    constexpr std::uint32_t COMMON_BITS = MARKER_MASK & ~(syncWordOf(EOC) ^ syncWordOf(SOP));
+    // One search finds all three markers, by the bits in which they agree. Coded data hold no other that it finds.
+    constexpr std::uint32_t COMMON_BITS =
+        MARKER_MASK & ~(syncWordOf(EOC) ^ syncWordOf(SOP)) & ~(syncWordOf(EOC) ^ syncWordOf(SOT));
     DataIO::SyncWordFinder finder(reader, syncWordOf(EOC) & COMMON_BITS, COMMON_BITS);
     for (;;) {
         DataIO::SyncResult search;
@@ -54,6 +56,8 @@ bool readToEndOfCodestream(DataIO::SliceReader& reader, DataIO::Chain& bytes)
         bytes.push_back(search.skipped);
         if (search.foundSync) {
             std::uint32_t const marker = search.syncWord & MARKER_MASK;
+            if (marker == syncWordOf(SOT))
+                return false;
             reader.read(marker == syncWordOf(SOP) ? SOP_SIZE : MARKER_SIZE, bytes);
             if (marker == syncWordOf(EOC))
                 return true;
@@ -81,7 +85,8 @@ bool readCodestream(DataIO::SliceReader& reader, Info& info, DataIO::Chain& byte
         previousSiz, previousCrg, false);
 
     bool const hasSiz = info.siz.marker != 0;
-    return !error && readToEndOfCodestream(reader, bytes) && hasSiz;
+    bool const stopsInMainHeader = state < FIRST_TILE_PART_HEADER && reader.hasData();
+    return !error && !stopsInMainHeader && readToEndOfCodestream(reader, bytes) && hasSiz;
 }
 
 } // namespace Quorvel::GenericContainer::JPEG2000

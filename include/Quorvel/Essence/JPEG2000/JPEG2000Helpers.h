@@ -19,8 +19,9 @@ bool checkMarker(JPEG2k_STATE& state, unsigned char code);
 /// without a length. It also stops when no marker comes within 4096 bytes. The slice that it returns is empty.
 ///
 /// `finder` must search `reader` for the sync word 0xFF under the mask 0xFF. `error` is set by a marker that is out of
-/// order, which stays unread, and by a SIZ segment of the wrong length. The main header may hold any marker but SOC,
-/// and only SOT or EOC may follow a tile-part that has a length.
+/// order, which stays unread, by a SIZ segment of the wrong length, and by bytes between a segment or a tile-part that
+/// has a length and the next marker. The main header may hold any marker but SOC, and only SOT or EOC may follow a
+/// tile-part that has a length.
 ///
 /// A segment that is too short for its kind throws InvalidFormat, and one that the end of the stream cuts throws
 /// NotEnoughData. `previousSiz` and `previousCrg` receive the values that were read; a difference from their old values
