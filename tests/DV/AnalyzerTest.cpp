@@ -323,6 +323,12 @@ TEST(DV, KnowsItsFormatOnceItHasReadAPictureAndTellsTheListener)
     EXPECT_EQ(analyzer.universalLabel()[15], 2);
     EXPECT_EQ(analyzer.essenceElementType(), 2);
     EXPECT_THAT(listener.samples, testing::ElementsAre(1600, 1602, 1602, 1602, 1602));
+
+    listener.samples.clear();
+    DVEssenceAnalyzer withoutMetadata(inPieces(streamOf(DV25_525)), &listener);
+    for (EditUnit unit; !withoutMetadata.done();)
+        withoutMetadata.nextEditUnit(unit);
+    EXPECT_THAT(listener.samples, testing::ElementsAre(1600, 1602, 1602, 1602, 1602));
 }
 
 } // namespace

@@ -119,6 +119,7 @@ bool DVEssenceAnalyzer::Impl::nextBlock(unsigned long long maxSkip, EditUnit& un
             refusePicture();
     }
     hasReadPicture_ = true;
+    listenerHasHeard_ = false;
     unit.data.push_back(picture.bytes);
     announceSound(picture.sounds);
     return true;
@@ -142,6 +143,7 @@ void DVEssenceAnalyzer::Impl::reliquishCache(EditUnit& unit)
 {
     EssenceAnalyzer_impl::reliquishCache(unit);
     unit.duration = calculateEditUnitDuration(unit.data);
+    tellListener(); // Without header metadata the base does not call updateMetadata for a unit that was read ahead.
 }
 
 std::unique_ptr<MetadataBuilder> DVEssenceAnalyzer::Impl::makeCollector(MetadataBuilder::Setup const& setup)
@@ -153,7 +155,13 @@ void DVEssenceAnalyzer::Impl::updateMetadata(DataIO::Chain const&)
 {
     if (auto* const describer = collector<DVMetadataCollector>())
         describer->processEditUnit(info_);
-    if (listener_)
+    tellListener();
+}
+
+/// Tells the listener of the picture that was read last, once.
+void DVEssenceAnalyzer::Impl::tellListener()
+{
+    if (listener_ && !std::exchange(listenerHasHeard_, true))
         listener_->processEditUnit(info_);
 }
 

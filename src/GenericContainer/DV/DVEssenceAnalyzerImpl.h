@@ -50,6 +50,7 @@ private:
     bool nextBlock(unsigned long long maxSkip, EditUnit& unit) override;
     void reliquishCache(EditUnit& unit) override;
     void announceSound(std::vector<Sound>& sounds);
+    void tellListener();
 
     bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& result) override;
     std::unique_ptr<DataIO::Slice> readHeader() override;
@@ -69,6 +70,7 @@ private:
     unsigned int channelFramesPerPicture() const;
 
     DVListener* listener_;
+    bool listenerHasHeard_ = false;
     DataIO::SyncWordFinder finder_;
     DVInfo info_;
     bool hasReadPicture_ = false;

@@ -4,8 +4,8 @@ namespace Quorvel::GenericContainer::DV {
 
 class DVInfo;
 
-/// What a DV analyzer tells of each edit unit, after it has brought the header metadata up to date. A unit that
-/// `preload` or `done` has read ahead is told of only if the analyzer has been given header metadata.
+/// What a DV analyzer tells of each edit unit, once and no later than it hands the unit out. If there is header
+/// metadata, that is up to date by then.
 class DVListener {
 public:
     virtual ~DVListener() = default;
