@@ -281,7 +281,7 @@ TEST(MPEG2Video, TimesFieldsAndRepeatedPictures)
     EXPECT_EQ(text(repeated.units[0].duration), "1/20");
     EXPECT_EQ(text(repeated.units[1].duration), "1/30");
     EXPECT_EQ(repeated.duration(), 5);
-    EXPECT_EQ(text(analyzer.editRate()), "30/1");
+    EXPECT_EQ(text(analyzer.editRate()), "60/1");
 
     for (Picture const& misplaced :
         {Picture{.structure = TOP, .repeatFirstField = true}, Picture{.structure = RESERVED, .repeatFirstField = true},

@@ -3,6 +3,7 @@
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
+#include <Support/Essence.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -18,6 +19,7 @@ namespace Quorvel::GenericContainer::MPEG {
 namespace {
 
 using namespace Tests;
+using namespace std::string_literals;
 using MPEG2Video::MPEG2VideoEssenceAnalyzer;
 using MPEG4::MPEG4EssenceAnalyzer;
 
@@ -48,6 +50,27 @@ TEST_F(Wrapped, BPicturesAreShownInTheirOrder)
     std::wstring const mpeg2 = dataFile(L"mpeg2-open-gop.m2v");
     wrapIntoFile({share(new MPEG2VideoEssenceAnalyzer(fileSlices(mpeg2), false, 0xE0))}, file_);
     expectPicturesOf(mpeg2, 25);
+}
+
+TEST_F(Wrapped, RepeatedProgressiveFramesKeepTheRateOfTheirSequence)
+{
+    std::string stream =
+        encoded("-f lavfi -i testsrc2=s=64x48:r=60000/1001 -frames:v 12 -c:v mpeg2video -f mpeg2video");
+    std::string const extension = "\0\0\1\xB5"s;
+    for (auto at = stream.find(extension); at != std::string::npos; at = stream.find(extension, at + 1)) {
+        bool const isPictureCodingExtension = (stream[at + 4] & 0xF0) == 0x80;
+        if (isPictureCodingExtension)
+            stream[at + 7] |= 0x02; // repeat_first_field
+    }
+    std::wstring const input = folder_ / L"input.m2v";
+    writeString(input, stream);
+
+    auto const analyzer = share(new MPEG2VideoEssenceAnalyzer(fileSlices(input), false, 0xE0));
+    wrapIntoFile({analyzer}, file_, {.editRate = {60000, 1001}});
+    EXPECT_EQ(decoded(file_, "-v fatal"), decoded(input, "-v error"));
+    EXPECT_EQ(ffprobe("-count_packets -show_entries stream=time_base,duration_ts,nb_read_packets", file_),
+        "1001/60000,24,12,\n\n");
+    EXPECT_EQ(ffprobe("-show_entries packet=pts", file_).find("N/A"), std::string::npos);
 }
 
 TEST_F(Wrapped, D10IsDecoded)

@@ -60,8 +60,6 @@ public:
     int boundedEditUnitSize() const override;
     bool containsTemporalDependencies() const override { return !isD10(); }
     Utils::TimeCode currentTimeCode() const override { return timeCodes_.current(); }
-    using EssenceAnalyzer_impl::editRate;
-    Rational<int> editRate() const override;
 
     Options options;
 
@@ -213,16 +211,6 @@ Utils::TimeCode MPEG2VideoEssenceAnalyzer::Impl::decodeTimecode(DataIO::Slice co
 {
     timeCodes_.receive(mpegHeader_, options.ignoreS328timecodes);
     return timeCodes_.current();
-}
-
-Rational<int> MPEG2VideoEssenceAnalyzer::Impl::editRate() const
-{
-    // A progressive sequence at a high rate repeats its frames when the pictures come at half that rate.
-    auto const& picture = mpegHeader_.pictureExtension;
-    bool const isHighRate = editRate_ == 50 || editRate_ == 60 || editRate_ == Rational<int>(60000, 1001);
-    bool const repeatsFrame =
-        mpegHeader_.isProgressiveSequence() && picture && picture->progressive_frame && picture->repeat_first_field;
-    return isHighRate && repeatsFrame ? editRate_ / 2 : editRate_;
 }
 
 // Describing the essence
