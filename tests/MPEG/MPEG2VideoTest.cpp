@@ -377,13 +377,34 @@ TEST(MPEG2Video, EndsQuietlyOrThrowsWithValidation)
         HasSubstr(L"Second MPEG-2 SequenceHeader received in frame 1 "));
 }
 
-TEST(MPEG2Video, TakesPulldownForNoChangeOfTheFieldDominance)
+TEST(MPEG2Video, TakesPulldownForNoChangeOfTheFieldOrder)
 {
-    std::string const bottomFirst = Sequence{}() + Picture{.topFieldFirst = false}();
-    std::string const pulldown = Sequence{}() + Picture{.repeatFirstField = true}() + bottomFirst;
-    EXPECT_EQ(analyse(pulldown, false, validating).units.size(), 2u);
-    EXPECT_THAT(failureOf([&] { analyse(Sequence{}() + Picture{}() + bottomFirst, false, validating); }),
-        HasSubstr(L"FieldDominance information has changed. It was '1' and changed to '2' for frame 1."));
+    std::string const line = s328m("\x02?\x05\x80?\x01\x00\x15"s);
+    std::string const first = Sequence{}() + line + Picture{}();
+    std::string const repeated = Sequence{}() + line + Picture{.repeatFirstField = true}();
+    auto const bottomFirst = [&](unsigned int temporalReference) {
+        return Sequence{}() + line + Picture{.temporalReference = temporalReference, .topFieldFirst = false}();
+    };
+    std::string const twoRepeated = repeated + Picture{.topFieldFirst = false, .repeatFirstField = true}();
+    struct {
+        char const* label;
+        std::string stream;
+    } const rows[] = {
+        {"behind one repeated field", repeated + bottomFirst(0)},
+        {"behind two", twoRepeated + bottomFirst(0)},
+        {"before a B picture that repeats one and is shown first",
+            first + bottomFirst(1) + Picture{.type = B, .repeatFirstField = true}() + Picture{P, 2}()},
+    };
+    for (auto const& row : rows)
+        EXPECT_EQ(failureOf([&] { analyse(row.stream, false, validating); }), L"") << row.label;
+
+    std::string const changed = Sequence{}() + Picture{.temporalReference = 1, .topFieldFirst = false}();
+    for (std::string const& stream : {Sequence{}() + Picture{}() + Sequence{}() + Picture{.topFieldFirst = false}(),
+             Sequence{}() + Picture{}() + changed + Picture{B}() + Picture{P, 2}()})
+        EXPECT_THAT(failureOf([&] { analyse(stream, false, validating); }),
+            HasSubstr(L"FieldDominance information has changed. It was '1' and changed to '2' for frame 1."));
+    EXPECT_THAT(failureOf([&] { analyse(first + bottomFirst(0), false, validating); }),
+        HasSubstr(L"VideoLineMap[1] information has changed. It was '334' and changed to '333' for frame 1."));
 }
 
 TEST(MPEG2Video, BeginsAtASequenceHeaderWithinTheMaximumToSkip)

@@ -231,10 +231,19 @@ void MPEG2VideoMetadataCollector::updatePictureEssenceCodingUL(bool final)
 
 // Validation
 
-void MPEG2VideoMetadataCollector::validateHeaders(MPEGHeaders const& headers) const
+void MPEG2VideoMetadataCollector::validateHeaders(MPEGHeaders const& headers)
 {
-    if (headers.sequence)
-        validateGeometry(computeGenericPictureParams(headers));
+    // The B pictures that are shown before an I picture come behind it, and the first of all repeated fields may be
+    // theirs. They have all come when the next I or P picture does.
+    if (headers.picture->picture_coding_type != Essence::MPEG::B_PICTURE)
+        validateFieldOrder();
+    if (headers.sequence) {
+        auto const now = computeGenericPictureParams(headers);
+        validateGeometry(now);
+        uncheckedFieldOrder_ = {now.videoLineMap[1], now.fieldDominance.value_or(0), sampleIndex_};
+        if (headers.picture->temporal_reference == 0)
+            validateFieldOrder();
+    }
 
     ChromaSampling const now = computeChromaSampling(headers);
     enforceUnchanged("parameters.horizontalSubsampling == cdciDescriptor_ -> horizontalSubsampling () -> value ()",
@@ -257,8 +266,6 @@ void MPEG2VideoMetadataCollector::validateGeometry(GenericPictureDescriptorParam
         long long before;
         long long now;
     };
-    // After an odd number of repeated fields, as in 3:2 pulldown, a picture rightly begins with the other field.
-    auto const dominance = extraFields_ % 2 != 0 ? geometry_.fieldDominance : now.fieldDominance;
     Check const checks[] = {
         {"parameters.frameLayout == cdciDescriptor_ -> frameLayout () -> value ()", "FrameLayout", geometry_.interlaced,
             now.interlaced},
@@ -272,14 +279,22 @@ void MPEG2VideoMetadataCollector::validateGeometry(GenericPictureDescriptorParam
             geometry_.displayHeight, now.displayHeight},
         {"parameters.videoLineMap1 == cdciDescriptor_ -> videoLineMap (0) -> value ()", "VideoLineMap[0]",
             geometry_.videoLineMap[0], now.videoLineMap[0]},
-        {"parameters.videoLineMap2 == cdciDescriptor_ -> videoLineMap (1) -> value ()", "VideoLineMap[1]",
-            geometry_.videoLineMap[1], now.videoLineMap[1]},
-        // The frame layout is equal by now, so both have a field dominance or neither has.
-        {"parameters.fieldDominance == cdciDescriptor_ -> fieldDominance () -> value ()", "FieldDominance",
-            geometry_.fieldDominance.value_or(0), dominance.value_or(0)},
     };
     for (Check const& check : checks)
         enforceUnchanged(check.expression, check.what, check.before, check.now, sampleIndex_);
+}
+
+/// Checks what follows from the field with which a picture begins. Once a field has been repeated, as in 3:2 pulldown,
+/// that rightly changes.
+void MPEG2VideoMetadataCollector::validateFieldOrder()
+{
+    auto const now = std::exchange(uncheckedFieldOrder_, std::nullopt);
+    if (!now || extraFields_ > 0)
+        return;
+    enforceUnchanged("parameters.videoLineMap2 == cdciDescriptor_ -> videoLineMap (1) -> value ()", "VideoLineMap[1]",
+        geometry_.videoLineMap[1], now->secondLine, now->frame);
+    enforceUnchanged("parameters.fieldDominance == cdciDescriptor_ -> fieldDominance () -> value ()", "FieldDominance",
+        geometry_.fieldDominance.value_or(0), now->fieldDominance, now->frame);
 }
 
 } // namespace Quorvel::GenericContainer::MPEG::MPEG2Video

@@ -38,8 +38,9 @@ private:
     void countRepeatedFields(int shownFields);
     void countSequenceHeader();
 
-    void validateHeaders(MPEGHeaders const& headers) const;
+    void validateHeaders(MPEGHeaders const& headers);
     void validateGeometry(GenericPictureDescriptorParams const& now) const;
+    void validateFieldOrder();
 
     Types::UniversalLabel containerLabel_;
     Options options_;
@@ -49,6 +50,14 @@ private:
     GenericPictureDescriptorParams geometry_;
     ChromaSampling sampling_;
     std::optional<std::uint8_t> profileAndLevel_;
+
+    /// This comes from the last sequence header.
+    struct FieldOrder {
+        std::int32_t secondLine;
+        std::uint8_t fieldDominance;
+        long long frame;
+    };
+    std::optional<FieldOrder> uncheckedFieldOrder_;
 
     GOPStatistics statistics_;
     long long sequenceCounter_ = 0;
