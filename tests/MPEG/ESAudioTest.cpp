@@ -64,7 +64,7 @@ TEST(ESAudio, CutsEachLayerAndFrequencyIntoItsFrames)
     }
 }
 
-TEST(ESAudio, EndsQuietlyAtWhatIsNoFurtherFrame)
+TEST(ESAudio, EndsAtWhatIsNoFurtherFrameAndWithValidationThrowsIfMoreFollow)
 {
     std::string const good = frame(MPEG_1, LAYER_II, 10, 1, 576);
     struct {
@@ -79,11 +79,17 @@ TEST(ESAudio, EndsQuietlyAtWhatIsNoFurtherFrame)
         {"half the frequency under the same index", frame(MPEG_2, LAYER_II, 10, 1, 576) + good},
         {"stray byte", "x" + good},
         {"cut frame", good.substr(0, 575)},
+        {"tag", "TAG" + std::string(125, '\xFF')},
     };
     for (auto const& row : cases) {
         ESAudioEssenceAnalyzer analyzer(inPieces(good + row.second), false, 0xC0);
         EXPECT_EQ(Analysis(analyzer).units.size(), 1u) << row.name;
         EXPECT_EQ(text(analyzer.audioSamplingRate()), "48000/1") << row.name;
+
+        ESAudioEssenceAnalyzer validating(inPieces(good + row.second), false, 0xC0);
+        validating.validate(true);
+        bool const moreFollow = row.second.size() > good.size();
+        EXPECT_EQ(exceptionOf([&] { Analysis{validating}; }), moreFollow ? L"InvalidFormat" : L"") << row.name;
     }
 }
 

@@ -64,6 +64,7 @@ private:
         return std::make_unique<ESAudioMetadataCollector>(setup, getUniversalLabel());
     }
 
+    bool endEssence();
     std::uint32_t frameLength() const { return getFrameLength(&*header_, header_->padding_bit); }
 
     DataIO::SyncWordFinder finder_;
@@ -76,7 +77,7 @@ private:
 bool ESAudioEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
 {
     if (!finder_.find(maxSkip, result))
-        return false;
+        return endEssence();
     bool const beginsWithinAFrame = !header_ && !result.skipped.empty();
     if (beginsWithinAFrame)
         reader().read(distanceToFirstFrame(reader(), maxSkip - result.skipped.size()), result.skipped);
@@ -88,13 +89,25 @@ bool ESAudioEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const& bytes)
     DataIO::MemoryBitReader bits({bytes.data(), bytes.size()});
     AudioHeader header;
     header.load(bits);
-    if (!validHeader(&header) || (header_ && getSamplingRate(&header) != getSamplingRate(&*header_)))
-        return false;
+    if (!validHeader(&header) || (header_ && getSamplingRate(&header) != getSamplingRate(&*header_))) {
+        reader().unget(std::make_unique<DataIO::Slice>(bytes));
+        return endEssence();
+    }
     header_ = header;
     frameRate_ = {getSamplingRate(&header), getSamplesPerFrame(&header)};
     if (editRate_ == 0)
         editRate_ = frameRate_;
     return true;
+}
+
+/// Returns false. With validation it throws InvalidFormat when that would lose frames.
+bool ESAudioEssenceAnalyzer::Impl::endEssence()
+{
+    std::uint64_t const offset = reader().absoluteOffset();
+    if (validate() && header_ && findLaterFrame(reader(), finder_))
+        QUORVEL_THROW(InvalidFormat, L"The MPEG audio stream is damaged or changes its sampling frequency at offset " +
+                                         std::to_wstring(offset) + L", and more frames follow.");
+    return false;
 }
 
 void ESAudioEssenceAnalyzer::Impl::updateMetadata(DataIO::Chain const&)

@@ -3,6 +3,7 @@
 #include "AudioHeader.h"
 
 #include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/DataIO/SyncWordFinder.h>
 
 #include <algorithm>
 #include <optional>
@@ -33,15 +34,31 @@ bool areOfOneKind(std::optional<AudioHeader> const& other, AudioHeader const& he
 
 std::uint64_t lengthOf(AudioHeader const& header) { return getFrameLength(&header, header.padding_bit); }
 
+/// Returns the next bytes, as many as there are, and consumes none.
+std::unique_ptr<DataIO::Slice> peek(DataIO::SliceReader& reader, std::uint64_t size)
+{
+    DataIO::Chain peeked;
+    reader.read(size, peeked);
+    auto bytes = peeked.makeSlice(0, peeked.size());
+    reader.unget(peeked);
+    return bytes;
+}
+
+/// Tells whether a frame begins here that ends where another one of its kind begins, or with the stream.
+bool standsAtFrame(DataIO::SliceReader& reader)
+{
+    auto const header = headerAt(*peek(reader, AudioHeader::SIZE), 0);
+    if (!header)
+        return false;
+    auto const ahead = peek(reader, lengthOf(*header) + AudioHeader::SIZE);
+    return ahead->size() == lengthOf(*header) || areOfOneKind(headerAt(*ahead, lengthOf(*header)), *header);
+}
+
 } // namespace
 
 std::uint64_t distanceToFirstFrame(DataIO::SliceReader& reader, std::uint64_t limit)
 {
-    DataIO::Chain peeked;
-    reader.read(2 * MAX_FRAME_LENGTH + AudioHeader::SIZE, peeked);
-    auto const ahead = peeked.makeSlice(0, peeked.size());
-    reader.unget(peeked);
-
+    auto const ahead = peek(reader, 2 * MAX_FRAME_LENGTH + AudioHeader::SIZE);
     auto const first = headerAt(*ahead, 0);
     for (std::uint64_t offset = 0; offset <= std::min(limit, MAX_FRAME_LENGTH); ++offset) {
         auto const header = headerAt(*ahead, offset);
@@ -51,6 +68,17 @@ std::uint64_t distanceToFirstFrame(DataIO::SliceReader& reader, std::uint64_t li
         return firstIsTrueBeforeAGap ? 0 : offset;
     }
     return 0;
+}
+
+bool findLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& syncword)
+{
+    constexpr std::uint64_t STEP = 1 << 20;
+    for (; reader.hasData(); reader.skip(1)) {
+        DataIO::SyncResult dropped;
+        if (syncword.find(STEP, dropped) && standsAtFrame(reader))
+            return true;
+    }
+    return false;
 }
 
 } // namespace Quorvel::GenericContainer::MPEG::ESAudio

@@ -4,7 +4,8 @@
 
 namespace Quorvel::DataIO {
 class SliceReader;
-}
+class SyncWordFinder;
+} // namespace Quorvel::DataIO
 
 namespace Quorvel::GenericContainer::MPEG::ESAudio {
 
@@ -13,5 +14,8 @@ namespace Quorvel::GenericContainer::MPEG::ESAudio {
 /// A stream that was cut begins within a frame, whose samples often look like a syncword. A true frame is followed by
 /// another of its kind. The result is 0 when none begins within `limit` bytes and within the longest frame.
 std::uint64_t distanceToFirstFrame(DataIO::SliceReader& reader, std::uint64_t limit);
+
+/// Tells whether a frame begins anywhere in the rest of the stream, which is dropped up to there.
+bool findLaterFrame(DataIO::SliceReader& reader, DataIO::SyncWordFinder& syncword);
 
 } // namespace Quorvel::GenericContainer::MPEG::ESAudio
