@@ -63,6 +63,8 @@ TEST(AVCAnalyzer, CutsAndOrdersStreamsAsFFmpegDoes)
             x264("64x48", 150,
                 "-vf fade=in:0:150 -b:v 50k -x264-params keyint=100:bframes=16:b-adapt=0:ref=16:nal-hrd=vbr:"
                 "vbv-maxrate=90:vbv-bufsize=90")},
+        {"order counts that wrap within a group",
+            x264("64x48", 80, "-x264-params keyint=80:scenecut=0:bframes=2:b-adapt=0")},
         {"intra refresh", x264("64x48", 40, "-x264-params intra-refresh=1:keyint=10:bframes=0")},
     };
     for (auto const& [name, stream] : streams) {

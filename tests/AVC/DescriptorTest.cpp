@@ -100,6 +100,9 @@ TEST(AVCDescriptor, HasTheGeometry)
         Sequence const sequence{.widthInMacroblocks = 120, .heightInMapUnits = 34, .cropTop = 2, .picStruct = true};
         return sps(sequence) + pps() + pictureTiming(picStruct) + slice('D', 0, 0);
     };
+    auto const field = [](int picStruct, Structure structure) {
+        return sps({.picStruct = true}) + pps() + pictureTiming(picStruct) + slice('D', 0, 0, structure);
+    };
     struct Case {
         char const* name;
         std::string stream;
@@ -114,6 +117,8 @@ TEST(AVCDescriptor, HasTheGeometry)
             "1920x1088, 16/9, layout 0, lines 42 0, signal -, field -", 1080, 0},
         {"pic_struct 0", hd(0), "1920x1088, 16/9, layout 0, lines 42 0, signal -, field -", 1080, 8},
         {"pic_struct 4 without MBAFF", hd(4), "1920x544, 16/9, layout 1, lines 21 584, signal -, field 2", 540, 4},
+        {"pic_struct 1", field(1, TOP_FIELD), "32x16, 1/1, layout 1, lines 0 0, signal -, field 1", 16, 0},
+        {"pic_struct 2", field(2, BOTTOM_FIELD), "32x16, 1/1, layout 1, lines 0 0, signal -, field 2", 16, 0},
         {"a bottom field without an aspect ratio", sps({.sampleWidth = 0}) + pps() + slice('D', 0, 0, BOTTOM_FIELD),
             "32x16, 0/1, layout 1, lines 0 0, signal -, field 2", 16, 0},
     };
@@ -126,6 +131,11 @@ TEST(AVCDescriptor, HasTheGeometry)
         EXPECT_EQ(descriptor.displayHeight()->value(), sampledHeight);
         EXPECT_EQ(descriptor.sampledYOffset() ? descriptor.sampledYOffset()->value() : 0, sampledYOffset);
     }
+
+    Analysis const narrow = analyse(x264("50x48", 1, ""));
+    EXPECT_EQ(narrow.descriptor<Picture>().storedWidth()->value(), 64u);
+    EXPECT_EQ(narrow.descriptor<Picture>().sampledWidth()->value(), 50u);
+    EXPECT_EQ(narrow.descriptor<Picture>().displayWidth()->value(), 50u);
 }
 
 TEST(AVCDescriptor, HasTheColoursWhileTheyHold)

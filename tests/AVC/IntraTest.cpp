@@ -24,6 +24,7 @@ using testing::HasSubstr;
 
 constexpr std::size_t CLASS_50_FRAME = 281'088;
 constexpr std::size_t CLASS_100_FRAME = 568'832;
+constexpr std::size_t CLASS_100_FRAME_AT_29_97 = 472'576;
 std::string const INTRA_DELIMITER = "\0\0\0\1\x09\x10"s;
 
 constexpr Sequence CLASS_50{.profile = 110, .level = 40, .widthInMacroblocks = 90, .heightInMapUnits = 34};
@@ -59,6 +60,10 @@ TEST(AVCIntra, HasUnitsOfItsClassWithAndWithoutThrottling)
     Case const cases[] = {
         {intra50Stream(), CLASS_50_FRAME, "32.21.02", "1440x544, 16/9, layout 1, lines 21 584"},
         {intra100Stream(), CLASS_100_FRAME, "32.31.02", "1920x544, 16/9, layout 1, lines 21 584"},
+        {x264("1920x1080", 3, "-r 30000/1001 -pix_fmt yuv422p10le -x264-params avcintra-class=100:interlaced=1"),
+            CLASS_100_FRAME_AT_29_97, "32.31.01", "1920x544, 16/9, layout 1, lines 21 584"},
+        {x264("1920x1080", 3, "-pix_fmt yuv422p10le -x264-params avcintra-class=100"), CLASS_100_FRAME, "32.31.04",
+            "1920x1088, 16/9, layout 0, lines 42 0"},
         {times(3, padded(idrUnit(CLASS_100_720P), 236'544)), 236'544, "32.31.08", "1280x720, 16/9, layout 0, lines 26"},
         {times(3, padded(idrUnit(CLASS_100_720P), 476'672)), 476'672, "32.32.08", "1280x720, 16/9, layout 0, lines 26"},
     };

@@ -93,6 +93,9 @@ TEST(DV, CutsAndDescribesEveryFormat)
         {DV100_720P, 288'000, "1/50", 50, "63.01", "02.08.00",
             "1280x720, 16/9, layout 0, lines 26 0, signal 5, field 1",
             "10 bits, subsampling 2 1, siting 0; transfer 2, equations 2, primaries 3", "none"},
+        {DV100_720P_AT_59_94, 240'000, "1001/60000", 60, "62.01", "02.07.00",
+            "1280x720, 16/9, layout 0, lines 26 0, signal 5, field 1",
+            "10 bits, subsampling 2 1, siting 0; transfer 2, equations 2, primaries 3", "none"},
     };
     for (auto const& row : rows) {
         SCOPED_TRACE(row.raster);
@@ -130,7 +133,8 @@ TEST(DV, ReadsTheSoundFormat)
 {
     std::string const frame = channelFrames(DV25_625, {0});
     std::pair<std::string, char const*> const rows[] = {
-        {"\x50\x10\x20\x20\x11", "4 x 12 bits at 32000/1"},
+        {"\x50\x10\x20\x20\x11", "4 x 12 bits at 32000/1"}, {"\x50\x10\x00\x20\x08"s, "2 x 16 bits at 44100/1"},
+        {"\x50\x10\x00\x20\x10"s, "2 x 16 bits at 32000/1"},
         {"\x50\x30\x00\x20\x00"s, "2 x 16 bits at 48000/1"},                  // 1944 samples, which is all that fit
         {"\x50\x31\x00\x20\x00"s, "none"}, {"\x50\x10\x00\x20\x18"s, "none"}, // a reserved sampling rate
     };

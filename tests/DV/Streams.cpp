@@ -16,6 +16,7 @@ std::string const& streamOf(Format format)
         "720x576:r=25:d=0.2" + sound + moreSound + " -pix_fmt yuv422p -aspect 16:9",
         "1440x1080:r=25:d=0.2" + sound + " -pix_fmt yuv422p -aspect 16:9",
         "960x720:r=50:d=0.1 -pix_fmt yuv422p -aspect 16:9",
+        "960x720:r=60000/1001:d=0.08 -pix_fmt yuv422p -aspect 16:9",
     };
     return encodedOnce("-f lavfi -i testsrc2=s=" + arguments[format] + " -t 0.22 -timecode 10:00:00:00 -f dv");
 }

@@ -21,8 +21,8 @@ inline constexpr std::size_t BINARY_GROUP_PACK = 468;
 inline constexpr std::size_t AAUX_SOURCE_PACK = 4323;
 
 /// Each stream has five pictures from the timecode 10:00:00:00 on. DV50_625 has sound in both pairs, DV100_1080I only
-/// in the first, and DV100_720P has none.
-enum Format { DV25_625, DV25_525, DV50_625, DV100_1080I, DV100_720P };
+/// in the first, and the two of 720 lines have none.
+enum Format { DV25_625, DV25_525, DV50_625, DV100_1080I, DV100_720P, DV100_720P_AT_59_94 };
 
 std::string const& streamOf(Format format);
 /// Returns the PCM that ffmpeg finds in a pair of that stream.

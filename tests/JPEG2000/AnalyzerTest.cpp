@@ -57,7 +57,13 @@ TEST(JPEG2000, CutsAndDescribesARealStreamWhateverThePieces)
     EXPECT_EQ(rasterOf(descriptorOf(analysis)), "48x32, 3/2, layout 0, lines 0 0, signal 0, field -");
     EXPECT_EQ(samplingOf(descriptorOf(analysis)), "8 bits, subsampling 2 1, siting -");
     auto const& sub = dynamic_cast<JPEG2000PictureSubDescriptor&>(*analysis.descriptor().linkedSubDescriptor(0));
-    EXPECT_EQ(sub.xTsiz()->value(), 32u);
+    EXPECT_EQ(sub.rsiz()->value(), 0);
+    std::vector<std::uint32_t> grid;
+    for (auto const* const value :
+        {sub.xsiz(), sub.ysiz(), sub.xOsiz(), sub.yOsiz(), sub.xTsiz(), sub.yTsiz(), sub.xTOsiz(), sub.yTOsiz()})
+        grid.push_back(value->value());
+    EXPECT_THAT(grid, ElementsAre(48, 32, 0, 0, 32, 256, 0, 0));
+    EXPECT_EQ(sub.csiz()->value(), 3);
     EXPECT_EQ(sub.j2KPictureComponent(2)->xRSizi(), 2);
     EXPECT_EQ(sub.codingStyleDefault()->sGcod(), 0x00'0001'00u); // LRCP, one layer, no component transform
     EXPECT_EQ(sub.quantisationDefault()->sqcd(), 0x22);
@@ -200,6 +206,8 @@ TEST(JPEG2000, DescribesTheComponents)
         char const* sampling;
     } const rows[] = {
         {codestream({.components = {{0x89, 1, 1}}}), Analyzer::YCBCR, "10 bits, subsampling 0 -, siting -"},
+        {codestream({.components = {{7, 1, 1}, {7, 2, 2}, {7, 2, 2}}}), Analyzer::YCBCR,
+            "8 bits, subsampling 2 2, siting -"},
         {codestream({}, shiftedBy(0, 0)), Analyzer::YCBCR, "8 bits, subsampling 2 1, siting 0"},
         {codestream({}, shiftedBy(0x4000, 0)), Analyzer::YCBCR, "8 bits, subsampling 2 1, siting 1"},
         {codestream({}, shiftedBy(0, 0x4000)), Analyzer::YCBCR, "8 bits, subsampling 2 1, siting 6"},

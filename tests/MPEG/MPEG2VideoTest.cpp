@@ -134,6 +134,8 @@ TEST(MPEG2Video, MeasuresTheGroupsOfPictures)
             "GOP 5 closed, B 3, 03.04.01.02.02.01.01.11.00"},
         {"4:2:2 I frames", Sequence{.profileAndLevel = 0x85}() + times(2, GOP{}() + Picture{}()),
             "GOP 1 closed identical, B 0, 03.04.01.02.02.01.02.02.00"},
+        {"4:2:2 at High level", Sequence{.profileAndLevel = 0x82}() + GOP{}() + Picture{}() + bbp,
+            "GOP 4 closed identical, B 2 constant, 03.04.01.02.02.01.04.03.00"},
         {"High profile without I frames", Sequence{.profileAndLevel = 0x14}() + bbp,
             "GOP 0 closed, B 2, 09.04.01.02.02.01.07.04.00"},
         {"MPEG-1", Sequence{.mpeg1 = true}() + GOP{}() + Picture{}() + bbp,

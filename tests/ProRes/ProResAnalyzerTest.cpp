@@ -183,7 +183,9 @@ TEST(ProRes, GivesTheTopDescriptorOneContainerConstraintsSubDescriptor)
 
 TEST(ProRes, TakesTheEditRateFromTheHostOrTheFirstFrame)
 {
-    EXPECT_EQ(text(analyse(frame({.rate = 10})).units[0].duration), "1001/120000");
+    std::pair<int, char const*> const rates[] = {{7, "1001/60000"}, {8, "1/60"}, {10, "1001/120000"}};
+    for (auto const& [code, duration] : rates)
+        EXPECT_EQ(text(analyse(frame({.rate = code})).units[0].duration), duration);
     EXPECT_EQ(text(analyse(frame({.rate = 0}), at25).units[0].duration), "1/25");
     EXPECT_THAT(failureOf([] { analyse(frame({.rate = 0})); }), HasSubstr(L"Edit rate is neither set explicitly"));
     EXPECT_EQ(failureOf([] { analyse(frame() + frame({.rate = 2}), lenient); }),

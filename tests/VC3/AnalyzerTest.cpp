@@ -271,6 +271,47 @@ TEST(VC3Collector, DescribesWhatNoEncoderAtHandWrites)
         L"Assertion: Unexpected value for chromaSubSampling.");
 }
 
+TEST(VC3Analyzer, KnowsEveryCompressionIDOfAFixedRaster)
+{
+    constexpr bool FIELDS = true;
+    struct Row {
+        std::uint32_t id;
+        std::size_t unitSize;
+        int depth;
+        bool isFieldCoded;
+        char const* raster;
+        char const* coding;
+    } const rows[] = {
+        {1235, 917'504, 10, false, "1920x1080, 16/9, layout 0, lines 42 0", "0a.04.01.02.02.71.01.00.00"},
+        {1237, 606'208, 8, false, "1920x1080, 16/9, layout 0, lines 42 0", "0a.04.01.02.02.71.03.00.00"},
+        {1238, 917'504, 8, false, "1920x1080, 16/9, layout 0, lines 42 0", "0a.04.01.02.02.71.04.00.00"},
+        {1241, 458'752, 10, FIELDS, "1920x540, 16/9, layout 1, lines 21 584", "0a.04.01.02.02.71.07.00.00"},
+        {1242, 303'104, 8, FIELDS, "1920x540, 16/9, layout 1, lines 21 584", "0a.04.01.02.02.71.08.00.00"},
+        {1243, 458'752, 8, FIELDS, "1920x540, 16/9, layout 1, lines 21 584", "0a.04.01.02.02.71.09.00.00"},
+        {1244, 303'104, 8, FIELDS, "1440x540, 16/9, layout 1, lines 21 584", "0d.04.01.02.02.71.0a.00.00"},
+        {1250, 458'752, 10, false, "1280x720, 16/9, layout 0, lines 26 0", "0a.04.01.02.02.71.10.00.00"},
+        {1251, 458'752, 8, false, "1280x720, 16/9, layout 0, lines 26 0", "0a.04.01.02.02.71.11.00.00"},
+        {1252, 303'104, 8, false, "1280x720, 16/9, layout 0, lines 26 0", "0a.04.01.02.02.71.12.00.00"},
+        {1253, 188'416, 8, false, "1920x1080, 16/9, layout 0, lines 42 0", "0a.04.01.02.02.71.13.00.00"},
+        {1258, 212'992, 8, false, "960x720, 16/9, layout 0, lines 26 0", "0d.04.01.02.02.71.18.00.00"},
+        {1259, 417'792, 8, false, "1440x1080, 16/9, layout 0, lines 42 0", "0d.04.01.02.02.71.19.00.00"},
+    };
+    for (Row const& row : rows) {
+        VC3Fields fields{.id = row.id, .version = row.id < 1256 ? 1 : 2, .size = row.unitSize};
+        fields.sbd = row.depth == 10 ? 2 : 1;
+        fields.interlaced = row.isFieldCoded;
+        fields.frameEncoding = !row.isFieldCoded;
+        fields.ffc = row.isFieldCoded ? 2 : 1;
+        std::string const first = vc3Unit(fields);
+        fields.ffc = row.isFieldCoded ? 3 : 1;
+        Analysis const analysis = analyse(first + vc3Unit(fields));
+        EXPECT_THAT(analysis.unitSizes(), ElementsAre(row.unitSize, row.unitSize)) << row.id;
+        EXPECT_EQ(summaryOf(analysis), std::string(row.raster) + "; " + std::to_string(row.depth) +
+                                           " bits, subsampling 2 1, siting -; " + row.coding)
+            << row.id;
+    }
+}
+
 TEST(VC3Collector, DescribesAlphaAndColour)
 {
     Analysis const deep = analyse(vc3Unit({.id = 1270, .alpha = true, .sbd = 3, .ssc = 2, .clv = 1, .rgb = true}));
