@@ -167,6 +167,20 @@ TEST(S331MMux, TakesItsInputsInOrderAndEndsWithTheShortest)
     EXPECT_EQ(multiplexed({waveOf({}, noise(4 * 1920 + 1))}).size(), 1U);
 }
 
+TEST(S331MMux, KeepsTheValidityUserAndStatusBitsOf302MPackets)
+{
+    // A 16-bit pair has the bits V, U and C of its subframes at the top of the third byte and in the last four bits.
+    std::string const pairs = "\0\0\x40\0\x08"s + "\0\0\xA0\0\x06"s;
+    S331MMux mux(25);
+    mux.addAES3Stream(inPieces("\x25\x80\0\0"s + pairs + std::string(1918 * 5, '\0')));
+    std::string const element = drained(mux);
+    auto const lastByteOf = [&](int row, int channel) { return element.at(4 + 32 * row + 4 * channel + 3) & 0xFF; };
+    EXPECT_EQ(lastByteOf(0, 0), 0xA0) << "U and the parity";
+    EXPECT_EQ(lastByteOf(0, 1), 0x90) << "V and the parity";
+    EXPECT_EQ(lastByteOf(1, 0), 0x50) << "V and C";
+    EXPECT_EQ(lastByteOf(1, 1), 0x60) << "U and C";
+}
+
 TEST(S331MMux, RefusesWhatAnElementCannotCarry)
 {
     WaveFormat const mono{.channels = 1};
