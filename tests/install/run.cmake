@@ -1,6 +1,7 @@
 # Installs the library into a folder of its own and builds the README's host against it, both ways a host may link it.
+# Taken as a subproject the library is only configured, since building it again takes long.
 set(PREFIX ${BINARY_DIR}/installed)
-file(REMOVE_RECURSE ${PREFIX} ${BINARY_DIR}/host)
+file(REMOVE_RECURSE ${PREFIX} ${BINARY_DIR}/host ${BINARY_DIR}/subproject)
 
 function(run)
     execute_process(COMMAND ${ARGN} COMMAND_ERROR_IS_FATAL ANY)
@@ -9,6 +10,7 @@ endfunction()
 run(${CMAKE_COMMAND} --install ${BINARY_DIR} --prefix ${PREFIX})
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR} -B ${BINARY_DIR}/host -D CMAKE_PREFIX_PATH=${PREFIX})
 run(${CMAKE_COMMAND} --build ${BINARY_DIR}/host)
+run(${CMAKE_COMMAND} -S ${SOURCE_DIR}/subproject -B ${BINARY_DIR}/subproject)
 
 function(expect HOST FILE EXPECTED_STATUS EXPECTED_TEXT)
     execute_process(COMMAND ${BINARY_DIR}/host/${HOST} ${SOURCE_DIR}/../data/${FILE}
