@@ -34,7 +34,7 @@ inline std::wstring libraryPath(std::string const& name, int flags = O_RDONLY)
     std::wstring const path = Quorvel::Utils::stringToWstring(name);
     if (Quorvel::Utils::wstringToString(path) == name)
         return path;
-    int const descriptor = ::open(name.c_str(), flags, 0666);
+    int const descriptor = ::open(name.c_str(), flags | O_CLOEXEC, 0666);
     if (descriptor < 0)
         throw std::system_error(errno, std::generic_category());
     return L"/dev/fd/" + std::to_wstring(descriptor);

@@ -49,18 +49,19 @@ std::wstring withLastError(wchar_t const* text, wchar_t const* path, wchar_t con
     return std::wstring(text) + path + afterPath + reason;
 }
 
+// In the modes of fopen, "e" keeps the file from the host's child processes.
 std::FILE* fopen(wchar_t const* path, DataIO::File::FileOpenMode mode)
 {
     using enum DataIO::File::FileOpenMode;
     switch (mode) {
     case READ:
-        return fopen(path, L"rb");
+        return fopen(path, L"rbe");
     case CREATE_NEW:
-        return fopen(path, L"wbx");
+        return fopen(path, L"wbxe");
     case CREATE:
-        return fopen(path, L"wb");
+        return fopen(path, L"wbe");
     case UPDATE:
-        return fopen(path, L"r+b");
+        return fopen(path, L"r+be");
     }
     return nullptr;
 }
@@ -100,7 +101,7 @@ std::int64_t getFileSize(std::FILE* file) { return getFileSize(::fileno(file)); 
 
 int open(wchar_t const* path, bool, bool readOnly)
 {
-    int const descriptor = ::open(utf8Path(path).c_str(), readOnly ? O_RDONLY : O_RDWR);
+    int const descriptor = ::open(utf8Path(path).c_str(), (readOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     if (descriptor < 0)
         QUORVEL_THROW(IOError, withLastError(L"Error opening file: ('", path, L"'): "));
     return descriptor;
@@ -130,9 +131,9 @@ bool unlink(wchar_t const* path) { return ::unlink(utf8Path(path).c_str()) == 0;
 
 void copyFile(wchar_t const* source, wchar_t const* destination)
 {
-    OwnedFile const from(fopen(source, L"rb"));
+    OwnedFile const from(fopen(source, L"rbe"));
     QUORVEL_ENFORCE(IOError, from, "fi != 0", "Error opening file");
-    OwnedFile to(isSameFile(from.get(), destination) ? nullptr : fopen(destination, L"wb"));
+    OwnedFile to(isSameFile(from.get(), destination) ? nullptr : fopen(destination, L"wbe"));
     QUORVEL_ENFORCE(IOError, to, "fo != 0", "Error opening file");
 
     char buffer[65536];

@@ -1,5 +1,7 @@
 #include <Quorvel/Platform/File.h>
+#include <Quorvel/Platform/Text.h>
 #include <Support/Failure.h>
+#include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -9,6 +11,8 @@
 using namespace Quorvel;
 using namespace Quorvel::Tests;
 using DataIO::File::FileOpenMode;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -44,6 +48,25 @@ TEST(File, DescriptorsReadAndSeek)
         failureOf([&] { Platform::getFileSize(file); }), L"IOError: Error getting file size: Bad file descriptor");
     EXPECT_EQ(failureOf([] { Platform::open(L"/missing", false, true); }),
         L"IOError: Error opening file: ('/missing'): No such file or directory");
+}
+
+TEST(File, IsNotInheritedByChildProcesses)
+{
+    TemporaryFolder const folder;
+    writeFile(folder / L"READ", {1});
+    writeFile(folder / L"UPDATE", {1});
+    writeFile(folder / L"descriptor", {1});
+    std::FILE* const files[] = {
+        Platform::fopen((folder / L"READ").c_str(), FileOpenMode::READ),
+        Platform::fopen((folder / L"CREATE_NEW").c_str(), FileOpenMode::CREATE_NEW),
+        Platform::fopen((folder / L"CREATE").c_str(), FileOpenMode::CREATE),
+        Platform::fopen((folder / L"UPDATE").c_str(), FileOpenMode::UPDATE),
+    };
+    int const descriptor = Platform::open((folder / L"descriptor").c_str(), false, true);
+    EXPECT_THAT(outputOf("ls -l /proc/self/fd"), Not(HasSubstr(Platform::wstringToString((folder / L"").c_str()))));
+    for (auto* const file : files)
+        EXPECT_TRUE(Platform::fclose(file));
+    Platform::close(descriptor);
 }
 
 TEST(File, CopiesOrSaysWhyNot)

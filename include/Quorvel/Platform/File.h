@@ -14,8 +14,9 @@ namespace Quorvel::Platform {
 /// Returns the system's text for the last call that failed.
 std::wstring lastErrorMessage();
 
-/// Returns null when the file cannot be opened.
+/// Returns null when the file cannot be opened. Child processes do not inherit it.
 std::FILE* fopen(wchar_t const* path, DataIO::File::FileOpenMode mode);
+/// Does the same, but leaves it to the mode text whether child processes inherit the file.
 std::FILE* fopen(wchar_t const* path, wchar_t const* mode);
 bool fclose(std::FILE* file);
 bool fflush(std::FILE* file);
@@ -29,7 +30,8 @@ std::uint64_t fwrite(std::FILE* file, void const* source, std::uint64_t count);
 bool setvbuf(std::FILE* file, char* buffer, int mode, std::size_t size);
 std::int64_t getFileSize(std::FILE* file);
 
-/// Opens an existing file and returns its descriptor, or throws IOError. The first flag means nothing.
+/// Opens an existing file and returns its descriptor, which child processes do not inherit, or throws IOError. The
+/// first flag means nothing.
 int open(wchar_t const* path, bool, bool readOnly);
 /// Returns 0 when the file is closed.
 int close(int descriptor);
