@@ -35,15 +35,19 @@ std::uint64_t MultipleSliceSource::skip(std::uint64_t size)
     return position_ - start;
 }
 
-/// Sees to it that the current source has more to give; false at the end of the stream.
+/// Sees to it that the current source has more to give; false at the end of the stream, for good.
 bool MultipleSliceSource::findSource() const
 {
+    constexpr int MAX_VAIN_QUESTIONS = 5; // Numbered files may have gaps.
     if (current_ && !current_->endOfStream())
         return true;
-    for (int attempts = 5; attempts > 0; --attempts) { // numbered files may have gaps
+    while (vainQuestions_ < MAX_VAIN_QUESTIONS) {
         current_ = switcher_->timeToSwitch(position_, current_);
-        if (current_)
+        if (current_) {
+            vainQuestions_ = 0;
             return true;
+        }
+        ++vainQuestions_;
     }
     return false;
 }

@@ -63,11 +63,12 @@ TEST_F(MultipleSliceSourceTest, JoinsSourcesAcrossGapsAndEmptyOnes)
 
 TEST_F(MultipleSliceSourceTest, EndsWhenFiveQuestionsBringNothing)
 {
-    auto source = join({});
+    auto source = join({pieces({"01"}), Source(), Source(), Source(), Source(), Source(), pieces({"23"})});
+    EXPECT_EQ(readAll(source), "01|");
     EXPECT_TRUE(source.endOfStream());
-    EXPECT_EQ(questions, 5);
     EXPECT_EQ(source.read(1), nullptr);
     EXPECT_EQ(source.skip(1), 0u);
+    EXPECT_EQ(questions, 6) << "Nobody is asked behind the end.";
 }
 
 TEST_F(MultipleSliceSourceTest, ReadsUpToItsLimitAndSkipsBeyond)

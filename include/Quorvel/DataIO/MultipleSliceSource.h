@@ -37,6 +37,7 @@ private:
 
     std::unique_ptr<SliceSourceSwitcher> switcher_;
     mutable Templates::SharedPtr<SliceSource> current_;
+    mutable int vainQuestions_ = 0; // These are the latest ones to which the switcher has named no source.
     std::uint64_t sizeLimit_;
     std::uint64_t position_ = 0;
 };
