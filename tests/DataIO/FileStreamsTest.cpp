@@ -212,9 +212,15 @@ TEST(MultipleFileSwitcher, FollowsTheNumbersOfAPattern)
 TEST(MultipleFileSwitcher, DoesNotTakeAnUnreadableFileForTheEnd)
 {
     Tests::TemporaryFolder const folder;
-    writeFile(folder / L"0", counting(1));
-    ASSERT_EQ(::symlink("1", Platform::wstringToString((folder / L"1").c_str()).c_str()), 0); // leads to itself
-    EXPECT_THAT(failureOf([&] { sizes(folder / L"%d", 0); }), HasSubstr(L"Error opening"));
+    std::string const file = Platform::wstringToString((folder / L"1").c_str());
+    ASSERT_EQ(::symlink("1", file.c_str()), 0); // leads to itself
+    writeFile(folder / L"2", counting(2));
+    MultipleFileSwitcher switcher((folder / L"%d").c_str(), 1, 0, 0, nullptr);
+    EXPECT_THAT(failureOf([&] { switcher.timeToSwitch(0, nullptr); }), HasSubstr(L"Error opening"));
+
+    ::unlink(file.c_str());
+    writeFile(folder / L"1", counting(1));
+    EXPECT_EQ(switcher.timeToSwitch(0, nullptr)->read(0)->size(), 1u) << "A repeated call must not leave a file out.";
 }
 
 } // namespace

@@ -32,6 +32,19 @@ std::wstring withSinglePercents(std::wstring_view text)
     return result;
 }
 
+/// Returns null when there is no such file.
+Templates::SharedPtr<SliceSource> openIfThere(std::wstring const& name, std::uint64_t minimum, std::uint64_t maximum)
+{
+    try {
+        return Templates::SharedPtr<SliceSource>(new FileSliceSource(name.c_str(), minimum, maximum));
+    } catch (Exceptions::IOError const&) {
+        std::error_code error;
+        if (!std::filesystem::exists(Platform::wstringToString(name.c_str()), error) && !error)
+            return nullptr;
+        throw;
+    }
+}
+
 } // namespace
 
 MultipleFileSwitcher::MultipleFileSwitcher(wchar_t const* pattern, int firstIndex, std::uint64_t minimum,
@@ -58,23 +71,14 @@ Templates::SharedPtr<SliceSource> MultipleFileSwitcher::timeToSwitch(
 {
     // Only the conversion goes to printf: the rest of the pattern may hold anything.
     wchar_t number[256] = L"";
-    int const index = index_++;
-    bool const isNamed = conversion_.empty() ? index == 0 : std::swprintf(number, 256, conversion_.c_str(), index) >= 0;
-    if (!isNamed)
-        return nullptr;
-
-    std::wstring const name = prefix_ + number + suffix_;
+    bool const isNamed =
+        conversion_.empty() ? index_ == 0 : std::swprintf(number, 256, conversion_.c_str(), index_) >= 0;
     Templates::SharedPtr<SliceSource> source;
+    if (isNamed)
+        source = openIfThere(prefix_ + number + suffix_, minimum_, maximum_);
+    ++index_; // This comes after what can throw, so that a call that is repeated leaves no file out.
     try {
-        source.reset(new FileSliceSource(name.c_str(), minimum_, maximum_));
-    } catch (Exceptions::IOError const&) {
-        std::error_code error;
-        if (!std::filesystem::exists(Platform::wstringToString(name.c_str()), error) && !error)
-            return nullptr;
-        throw;
-    }
-    try {
-        if (listener_)
+        if (source && listener_)
             listener_->fileSwitched(position);
     } catch (...) {
     }
