@@ -8,7 +8,7 @@ namespace Quorvel::DataIO {
 
 namespace {
 
-// Some sources give empty slices in mid-stream. One that gives nothing else has run dry, though it may not say so.
+// Some sources give empty slices in mid-stream. One that gives nothing else would keep a read busy for ever.
 constexpr int MAX_EMPTY_SLICES = 1'000'000;
 
 constexpr char const* NOT_ENOUGH_DATA = "Not enough data to read from the source";
@@ -22,10 +22,15 @@ std::unique_ptr<Slice> SliceReader::read(std::uint64_t size)
 
 std::uint64_t SliceReader::skip(std::uint64_t size)
 {
-    Chain skipped;
-    cache().chopBegin(size, skipped);
-    std::uint64_t const rest = size - skipped.size();
-    return skipped.size() + (rest == 0 || source_->endOfStream() ? 0 : source_->skip(rest));
+    std::uint64_t left = size;
+    do {
+        Chain skipped;
+        cache().chopBegin(left, skipped);
+        left -= skipped.size();
+        if (left > 0 && !source_->endOfStream())
+            left -= std::min(left, source_->skip(left));
+    } while (left > 0 && hasData()); // The source may only have had no more at hand.
+    return size - left;
 }
 
 std::unique_ptr<Slice> SliceReader::nextSlice(std::uint64_t size)
@@ -65,11 +70,8 @@ std::unique_ptr<Slice> SliceReader::readAligned(std::uint64_t size)
 
 void SliceReader::read(std::uint64_t size, Chain& chain)
 {
-    while (size > 0 && !lookAhead(1, size).empty()) {
-        std::uint64_t const count = std::min(size, cache_.size());
-        cache_.chopBegin(count, chain);
-        size -= count;
-    }
+    lookAhead(size, size);
+    cache_.chopBegin(size, chain);
 }
 
 Chain const& SliceReader::require(std::uint64_t size)
@@ -83,11 +85,13 @@ Chain const& SliceReader::require(std::uint64_t size)
 Chain const& SliceReader::lookAhead(std::uint64_t size, std::uint64_t wish)
 {
     endRun();
-    for (int empty = 0; cache_.size() < size && empty < MAX_EMPTY_SLICES && !source_->endOfStream();) {
+    for (int empty = 0; cache_.size() < size && !source_->endOfStream();) {
         auto slice = source_->read(wish - cache_.size());
         if (!slice)
             break;
         empty = slice->size() == 0 ? empty + 1 : 0;
+        if (empty == MAX_EMPTY_SLICES)
+            QUORVEL_THROW(IOError, "The source gives only empty slices, but has not ended.");
         cache_.push_back(std::move(slice));
     }
     return cache_;

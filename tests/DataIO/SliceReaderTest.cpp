@@ -1,4 +1,5 @@
 #include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/DataIO/RecordableSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Support/Failure.h>
@@ -7,10 +8,13 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <utility>
 
 using namespace Quorvel;
 using namespace Quorvel::DataIO;
 using Quorvel::Tests::bytesOf;
+using Quorvel::Tests::exceptionOf;
+using Quorvel::Tests::failingOnce;
 using Quorvel::Tests::makeSlice;
 using Quorvel::Tests::pieces;
 
@@ -52,10 +56,13 @@ TEST(SliceReader, ReadAlignedJoinsPieces)
 
 TEST(SliceReader, ReadAlignedLosesNothingWhenItFails)
 {
-    for (auto const& source :
-        {pieces({"012", "345"}), pieces({"012", "345", std::nullopt, "6789"}), pieces({"012", "345"}, true)}) {
+    std::pair<Templates::SharedPtr<SliceSource>, wchar_t const*> const cases[] = {
+        {pieces({"012", "345"}), L"NotEnoughData"}, {pieces({"012", "345", std::nullopt, "6789"}), L"NotEnoughData"},
+        {pieces({"012", "345"}, true), L"IOError"}, // It is dry, but has not ended.
+    };
+    for (auto const& [source, exception] : cases) {
         SliceReader reader(source);
-        EXPECT_THROW(reader.readAligned(std::numeric_limits<std::uint64_t>::max()), Exceptions::NotEnoughData);
+        EXPECT_EQ(exceptionOf([&] { reader.readAligned(std::numeric_limits<std::uint64_t>::max()); }), exception);
         EXPECT_EQ(reader.cachedSize(), 6u);
         EXPECT_EQ(bytesOf(*reader.readAligned(6)), "012345");
     }
@@ -76,8 +83,13 @@ TEST(SliceReader, ReadsIntoChains)
     EXPECT_TRUE(chain.empty());
     EXPECT_EQ(readAll(reader), "012345678");
 
-    SliceReader dry(pieces({"012"}, true));
-    EXPECT_EQ(readAll(dry), "012");
+    for (auto const& source : {pieces({"012", "345"}, true), failingOnce(pieces({"012", "345", "678"}), 3)}) {
+        SliceReader failing(source);
+        EXPECT_THROW(readAll(failing), Exceptions::IOError);
+        failing.read(6, chain);
+        EXPECT_EQ(bytesOf(chain), "012345") << "The read that failed has consumed nothing.";
+        chain.clear();
+    }
 }
 
 TEST(SliceReader, NextSliceAlignedCutsToTheAlignment)
@@ -115,6 +127,15 @@ TEST(SliceReader, SkipsCachedBytesFirst)
     EXPECT_EQ(bytesOf(*reader.nextSlice(1)), "9");
     EXPECT_EQ(reader.skip(100), 4u);
     EXPECT_EQ(reader.skip(100), 0u);
+}
+
+TEST(SliceReader, SkipsOnWhereItsSourceStopsForAMoment)
+{
+    auto* const source = new RecordableSliceSource(pieces({"0123", "", "4567"}));
+    source->record();
+    SliceReader reader{Templates::SharedPtr<SliceSource>(source)};
+    EXPECT_EQ(reader.skip(6), 6u);
+    EXPECT_EQ(bytesOf(*reader.nextSlice(4)), "67");
 }
 
 TEST(SliceReader, ReadsLittleEndianIntegers)

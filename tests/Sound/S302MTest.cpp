@@ -85,6 +85,21 @@ TEST(S302MSource, EndsForGoodAtABadPacket)
     EXPECT_EQ(exceptionOf([&] { decoded(good + packetsFrom({.channels = 4}, "aabbccdd")); }), L"InvalidFormat");
 }
 
+TEST(S302MSource, LosesNothingWhenItsInputFails)
+{
+    std::string const packets = packetsFrom({}, "aabbccdd") + packetsFrom({}, "eeff");
+    for (int const read : {2, 4}) {
+        S302M::Source source(failingOnce(inPieces(packets, 5), read));
+        std::string sound;
+        auto const readAllPackets = [&] {
+            for (int packet = 0; packet < 2; ++packet)
+                sound += bytesOf(*source.read(1));
+        };
+        EXPECT_EQ(exceptionOf(readAllPackets), L"IOError");
+        EXPECT_EQ(sound + drained(source), "aabbccddeeff");
+    }
+}
+
 TEST(S302MSource, FindsTheDataTypeOfABurst)
 {
     std::string const sync16 = "\x72\xF8\x1F\x4E";

@@ -2,9 +2,11 @@
 
 #include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 #include <limits>
 #include <stdexcept>
+#include <utility>
 
 namespace Quorvel::Tests {
 
@@ -53,6 +55,29 @@ std::uint64_t PieceSource::skip(std::uint64_t size)
 Templates::SharedPtr<DataIO::SliceSource> pieces(PieceSource::Pieces pieces, bool endless)
 {
     return Templates::SharedPtr<DataIO::SliceSource>(new PieceSource(std::move(pieces), endless));
+}
+
+Templates::SharedPtr<DataIO::SliceSource> failingOnce(Templates::SharedPtr<DataIO::SliceSource> source, int read)
+{
+    class Failing : public DataIO::SliceSource {
+    public:
+        Failing(Templates::SharedPtr<DataIO::SliceSource> source, int read) : source_(std::move(source)), left_(read) {}
+
+        std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+        {
+            if (--left_ == 0)
+                QUORVEL_THROW(IOError, "The medium cannot be read.");
+            return source_->read(size);
+        }
+        std::uint64_t absoluteOffset() const override { return source_->absoluteOffset(); }
+        bool endOfStream() const override { return source_->endOfStream(); }
+        std::uint64_t skip(std::uint64_t size) override { return source_->skip(size); }
+
+    private:
+        Templates::SharedPtr<DataIO::SliceSource> source_;
+        int left_;
+    };
+    return Templates::SharedPtr<DataIO::SliceSource>(new Failing(std::move(source), read));
 }
 
 std::vector<std::string> slicesOf(DataIO::SliceSource& source, std::uint64_t wish)

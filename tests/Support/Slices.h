@@ -41,6 +41,10 @@ private:
 /// Such a stream as readers take it.
 Templates::SharedPtr<DataIO::SliceSource> pieces(PieceSource::Pieces pieces, bool endless = false);
 
+/// Returns the source with one read, counted from 1, that throws IOError. The next one goes on at the same place, as
+/// that of a file does.
+Templates::SharedPtr<DataIO::SliceSource> failingOnce(Templates::SharedPtr<DataIO::SliceSource> source, int read);
+
 /// Returns the slices that a source gives up to its end, when it is asked for `wish` bytes each time.
 std::vector<std::string> slicesOf(DataIO::SliceSource& source, std::uint64_t wish = 100'000);
 

@@ -25,6 +25,8 @@ std::optional<Header> PacketReader::peekHeader()
 std::optional<Packet> PacketReader::next()
 {
     std::optional<Header> const header = peekHeader();
+    // If the source fails, it does so here, where the packet can still be read again.
+    reader_.hasData(header ? Header::size() + header->audioPacketSize() : 0);
     ended_ = true; // Only a whole packet lets the stream go on.
     if (!header || header->audioPacketSize() == 0)
         return std::nullopt;
