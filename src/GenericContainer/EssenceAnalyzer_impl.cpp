@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
@@ -48,6 +49,7 @@ EssenceAnalyzer_impl::~EssenceAnalyzer_impl() = default;
 
 bool EssenceAnalyzer_impl::preload()
 {
+    DataIO::refuseFailedInput(inputFailed_);
     if (state_ != STATE_UNKNOWN)
         return state_ != STATE_INVALID;
     return fillCache(maximumToSkip_, true) || inputRecognised_;
@@ -131,12 +133,14 @@ bool EssenceAnalyzer_impl::getNextEditUnit(unsigned long long maxSkip, EditUnit&
 {
     unit.skippedByteCount = 0;
     try {
-        do {
-            EditUnit block;
-            nextBlock(maxSkip, block);
-            block.skippedByteCount += unit.skippedByteCount;
-            handOver(std::move(block), unit);
-        } while (unit.valid && !frameComplete());
+        DataIO::guardInput(inputFailed_, [&] {
+            do {
+                EditUnit block;
+                nextBlock(maxSkip, block);
+                block.skippedByteCount += unit.skippedByteCount;
+                handOver(std::move(block), unit);
+            } while (unit.valid && !frameComplete());
+        });
     } catch (Exceptions::NotEnoughData const&) {
         unit.valid = false;
     }
@@ -150,7 +154,7 @@ bool EssenceAnalyzer_impl::nextBlock(unsigned long long maxSkip, EditUnit& block
     block.skippedByteCount = 0;
     block.valid = false;
     try {
-        block.valid = readBlock(maxSkip, block);
+        block.valid = DataIO::guardInput(inputFailed_, [&] { return readBlock(maxSkip, block); });
     } catch (Exceptions::NotEnoughData const&) {
         block.data.clear();
     }

@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/ItemOutput.h>
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/GenericContainer/Demultiplexer_impl.h>
 
 #include <algorithm>
@@ -57,7 +58,10 @@ std::uint64_t ItemOutput::absoluteOffset() const
 bool ItemOutput::endOfStream() const
 {
     std::lock_guard const lock(mutex_);
-    return queue_.empty() && (endSignalled_ || !isRegistered() || demultiplexer_->endOfInput());
+    if (!queue_.empty())
+        return false;
+    // Behind a failure nothing tells whether there was more, so that the next read must throw.
+    return endSignalled_ || !isRegistered() || (!demultiplexer_->inputFailed_ && demultiplexer_->endOfInput());
 }
 
 void ItemOutput::push_data(DataIO::Chain& chain)
@@ -81,12 +85,15 @@ void ItemOutput::signalEOS()
 /// Tells whether the demultiplexer still feeds this output, and not one that has replaced it.
 bool ItemOutput::isRegistered() const { return demultiplexer_->findOutput(item_) == this; }
 
-/// Asks the demultiplexer for about `size` bytes if the queue is empty, and tells whether it then has any.
+/// Asks the demultiplexer for about `size` bytes if the queue is empty, and tells whether it then has any. What a
+/// failed read loses may belong to any output, so none of them can go on after it.
 bool ItemOutput::fillQueue(std::uint64_t size)
 {
     constexpr std::uint64_t LARGEST_WISH = std::numeric_limits<long long>::max();
-    if (queue_.empty() && isRegistered())
-        demultiplexer_->readItem(item_, static_cast<long long>(std::min(size, LARGEST_WISH)));
+    if (queue_.empty() && isRegistered()) {
+        DataIO::guardInput(demultiplexer_->inputFailed_,
+            [&] { demultiplexer_->readItem(item_, static_cast<long long>(std::min(size, LARGEST_WISH))); });
+    }
     return !queue_.empty();
 }
 

@@ -1,8 +1,11 @@
 #include "Support/Analysis.h"
+#include "Support/Failure.h"
 #include "Support/Slices.h"
 
 #include <Quorvel/GenericContainer/AnalyzerFacade.h>
+#include <Quorvel/GenericContainer/D10/SystemItemAnalyzer.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
+#include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/GenericDataEssenceDescriptor.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
@@ -13,6 +16,10 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <initializer_list>
+#include <typeinfo>
+
 namespace Quorvel::GenericContainer {
 namespace {
 
@@ -21,6 +28,7 @@ using Templates::Rational;
 using Templates::SharedPtr;
 using testing::ElementsAre;
 using Tests::Analysis;
+using Tests::exceptionOf;
 using Tests::inPieces;
 
 constexpr KLV::ValueLabel<"02.0d.01.03.01.02.13.01.00"> TEXT_LABEL;
@@ -43,8 +51,9 @@ public:
 /// bytes, of which the last must not be '!'.
 class TextAnalyzer : public AnalyzerFacade<DataAnalyzer> {
 public:
-    explicit TextAnalyzer(std::string_view stream, std::size_t pieceSize = 3)
-        : AnalyzerFacade(std::in_place_type<Impl>, inPieces(stream, pieceSize))
+    explicit TextAnalyzer(std::string_view stream) : TextAnalyzer(inPieces(stream, 3)) {}
+    explicit TextAnalyzer(SharedPtr<DataIO::SliceSource> source)
+        : AnalyzerFacade(std::in_place_type<Impl>, std::move(source))
     {
         editRate(25);
         maximumToSkip(4);
@@ -176,6 +185,28 @@ TEST(Analyzer, SharesAPackageOnlyThroughAMultipleDescriptor)
     ASSERT_EQ(multiple.subDescriptorsCount(), 1U);
     EXPECT_EQ(multiple.subDescriptor(0)->linkedTrack()->value(), 7U);
     EXPECT_EQ(multiple.subDescriptor(0)->containerDuration()->value(), 2);
+}
+
+TEST(Analyzer, DoesNotGoOnBehindAGapThatAFailureOfItsSourceHasLeft)
+{
+    auto const failing = [](std::string_view stream) { return Tests::failingOnce(inPieces(stream, 1), 2); };
+    EditUnit unit;
+    std::function<bool(EssenceAnalyzer&)> const calls[] = {[](auto& analyzer) { return analyzer.preload(); },
+        [](auto& analyzer) { return analyzer.done(); }, [&](auto& analyzer) { return analyzer.nextEditUnit(unit); }};
+    for (auto const& first : calls) {
+        TextAnalyzer text(failing("BLK.0BLK.0"));
+        S436M::ANCPacketsAnalyzer data(failing({"\0\0\0\0", 4}), 25);
+        D10::SystemItemAnalyzer system(failing("\x04system item"));
+        for (EssenceAnalyzer* const analyzer : std::initializer_list<EssenceAnalyzer*>{&text, &data, &system}) {
+            SCOPED_TRACE(typeid(*analyzer).name());
+            std::wstring failure = exceptionOf([&] { first(*analyzer); });
+            if (failure.empty()) // ANC data is not read ahead.
+                failure = exceptionOf([&] { analyzer->nextEditUnit(unit); });
+            EXPECT_EQ(failure, L"IOError");
+            for (auto const& call : calls)
+                EXPECT_EQ(exceptionOf([&] { call(*analyzer); }), L"InvalidState");
+        }
+    }
 }
 
 TEST(Analyzer, KeepsItsRateOnceItReads)

@@ -1,5 +1,6 @@
 #include "Support/Analysis.h"
 #include "Support/Essence.h"
+#include "Support/Failure.h"
 #include "Support/Slices.h"
 
 #include <Quorvel/GenericContainer/Demultiplexer_impl.h>
@@ -17,7 +18,7 @@ using Output = SharedPtr<DataIO::SliceSource>;
 /// A packet of this multiplex is the letter of its item and two bytes of payload.
 class LetterDemultiplexer : public Demultiplexer_impl {
 public:
-    explicit LetterDemultiplexer(std::string const& stream) : Demultiplexer_impl(Tests::inPieces(stream, 100), 0) {}
+    explicit LetterDemultiplexer(Output input) : Demultiplexer_impl(std::move(input), 0) {}
     using Demultiplexer_impl::removeItemOutput;
 
     void readItem(unsigned int wanted, long long) override
@@ -34,7 +35,7 @@ public:
 
 SharedPtr<LetterDemultiplexer> demultiplexerOf(std::string const& stream)
 {
-    return SharedPtr<LetterDemultiplexer>(new LetterDemultiplexer(stream));
+    return SharedPtr<LetterDemultiplexer>(new LetterDemultiplexer(Tests::inPieces(stream, 100)));
 }
 
 TEST(Demultiplexer, QueuesWhatOtherOutputsPassOver)
@@ -64,6 +65,19 @@ TEST(Demultiplexer, KeepsAnOutputThatHasReplacedAnother)
     EXPECT_EQ(Tests::drained(*old, 1), "");
     old.reset();
     EXPECT_EQ(Tests::drained(*current, 1), "1234");
+}
+
+TEST(Demultiplexer, TellsEveryOutputThatItsInputHasFailed)
+{
+    SharedPtr<LetterDemultiplexer> const demultiplexer(
+        new LetterDemultiplexer(Tests::failingOnce(Tests::inPieces("b12a34b56", 4), 2)));
+    Output const a = demultiplexer->shareItemOutput('a', demultiplexer);
+    Output const b = demultiplexer->shareItemOutput('b', demultiplexer);
+
+    EXPECT_EQ(Tests::exceptionOf([&] { a->read(1); }), L"IOError");
+    EXPECT_EQ(Tests::bytesOf(*b->read(1)), "12");
+    EXPECT_FALSE(b->endOfStream());
+    EXPECT_EQ(Tests::exceptionOf([&] { b->read(1); }), L"InvalidState");
 }
 
 TEST(Demultiplexer, ServesSeveralThreads)

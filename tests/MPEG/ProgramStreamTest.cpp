@@ -2,6 +2,8 @@
 
 #include "Multiplexes.h"
 
+#include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGPS/PSListener.h>
 #include <Support/Bits.h>
 #include <Support/Failure.h>
@@ -10,6 +12,7 @@
 #include <gmock/gmock.h>
 
 #include <future>
+#include <initializer_list>
 
 namespace Quorvel::GenericContainer::MPEG::MPEGPS {
 namespace {
@@ -54,6 +57,22 @@ TEST(ProgramStream, GivesTheStreamsThatFFmpegExtractsAlsoToSeveralThreads)
             streams.push_back(std::async(std::launch::async, readToEnd, output));
         for (std::size_t i = 0; i < streams.size(); ++i)
             EXPECT_TRUE(streams[i].get() == multiplex.streams[i]) << "stream " << i;
+    }
+}
+
+TEST(ProgramStream, EndsNoAnalyzerQuietlyOnceItsInputHasFailed)
+{
+    Demultiplexer demultiplexer(failingOnce(inPieces(Multiplex("vob").bytes, 10'000), 5), 0);
+    MPEG2Video::MPEG2VideoEssenceAnalyzer pictures(demultiplexer.enableSliceSource(0xE0), false, 0xE0);
+    ESAudio::ESAudioEssenceAnalyzer sound(demultiplexer.enableSliceSource(0xC0), false, 0xC0);
+    EditUnit unit;
+    for (EssenceAnalyzer* const analyzer : std::initializer_list<EssenceAnalyzer*>{&pictures, &sound}) {
+        auto const readAll = [&] {
+            while (analyzer->nextEditUnit(unit)) {
+            }
+        };
+        EXPECT_EQ(exceptionOf(readAll), analyzer == &pictures ? L"IOError" : L"InvalidState");
+        EXPECT_EQ(exceptionOf(readAll), L"InvalidState");
     }
 }
 

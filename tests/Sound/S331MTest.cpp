@@ -214,6 +214,18 @@ TEST(S331MMux, RefusesWhatAnElementCannotCarry)
     EXPECT_EQ(exceptionOf([] { S331MMux({1, 2}); }), L"InvalidValue");
 }
 
+TEST(S331MMux, DoesNotTakeAFailureOfAnInputForItsEnd)
+{
+    std::string const wave = waveOf({}, noise(4 * 3840));
+    for (int const read : {1, 2}) { // The header is read first, and then the sound.
+        S331MMux mux(25);
+        mux.addWaveStream(failingOnce(inPieces(wave, 5000), read));
+        EXPECT_EQ(exceptionOf([&] { drained(mux); }), L"IOError");
+        EXPECT_EQ(exceptionOf([&] { mux.endOfStream(); }), L"InvalidState");
+        EXPECT_EQ(exceptionOf([&] { mux.read(1); }), L"InvalidState");
+    }
+}
+
 TEST(AES3Analyzer, DescribesFfmpegsD10Sound)
 {
     std::string const elements = concatenated(elementsByFfmpeg());

@@ -54,6 +54,7 @@ private:
     std::map<unsigned int, ItemOutput*> outputs_;
     std::map<unsigned int, std::weak_ptr<ItemOutput>> sharedOutputs_;
     DataIO::SliceReader reader_;
+    bool inputFailed_ = false;
     unsigned long long maximumToSkip_;
     mutable Platform::Synchronization::Mutex mutex_;
 };

@@ -22,6 +22,9 @@ namespace Quorvel::GenericContainer {
 /// A host configures an analyzer and gives it to a `Multiplexer::Mux` or a `ClipWrapper::Wrapper`. That calls
 /// `editRate`, `preload` and `setMetadata`, then `nextEditUnit` until the essence ends, and at last `finalize`. An
 /// analyzer derives from one of the five kinds below, usually through `AnalyzerFacade`.
+///
+/// An exception of the source passes through the analyzer, and what had been read of the edit unit is lost. So the
+/// library's analyzers do not go on after an IOError: `preload`, `nextEditUnit` and `done` then throw InvalidState.
 class EssenceAnalyzer {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -14,7 +14,8 @@ namespace Quorvel::GenericContainer {
 /// look-ahead and the metadata collector. A codec derives from it and supplies the hooks; see docs/adding-a-codec.md.
 ///
 /// An edit unit consists of one or more blocks, and a block of a header and a body. NotEnoughData from a hook that
-/// reads a block ends the essence quietly, as does a header or a body that its hook rejects.
+/// reads a block ends the essence quietly, as does a header or a body that its hook rejects. Other exceptions pass, and
+/// after IOError or one that is not the library's, no further block is read.
 class EssenceAnalyzer_impl {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -175,6 +176,7 @@ private:
     EssenceAnalyzer& owner_;
     std::unique_ptr<DataIO::SliceReader> ownReader_;
     DataIO::SliceReader* reader_;
+    bool inputFailed_ = false;
     State state_ = STATE_UNKNOWN;
     EditUnit cache_;
 

@@ -1,5 +1,6 @@
 #include <Quorvel/Essence/Converters/S331MMux.h>
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/Essence/AES3/S331M/Element.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/InputList.h>
@@ -47,6 +48,11 @@ std::unique_ptr<DataIO::Slice> S331MMux::read(std::uint64_t)
 {
     if (endOfStream())
         return std::make_unique<DataIO::Slice>();
+    return DataIO::guardInput(inputFailed_, [this] { return makeElement(); });
+}
+
+std::unique_ptr<DataIO::Slice> S331MMux::makeElement()
+{
     S331M::ElementHeader header;
     header.fvucpValid = true;
     header.sequenceCount = sampleCounts_.sequenceCount();
@@ -72,10 +78,12 @@ std::uint64_t S331MMux::skip(std::uint64_t count) { return read(count)->size(); 
 
 bool S331MMux::endOfStream() const
 {
-    if (state_ == State::Collecting)
-        openInputs();
-    auto const hasEnded = [](auto const& input) { return !input->hasFrames(); };
-    return state_ == State::Failed || std::any_of(inputs_.begin(), inputs_.end(), hasEnded);
+    return DataIO::guardInput(inputFailed_, [this] {
+        if (state_ == State::Collecting)
+            openInputs();
+        auto const hasEnded = [](auto const& input) { return !input->hasFrames(); };
+        return state_ == State::Failed || std::any_of(inputs_.begin(), inputs_.end(), hasEnded);
+    });
 }
 
 void S331MMux::add(OpenStream stream)

@@ -1,5 +1,6 @@
 #include <Quorvel/GenericContainer/D10/SystemItemAnalyzer.h>
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/D10/SystemMetadataSet.h>
@@ -38,13 +39,18 @@ SystemItemAnalyzer::SystemItemAnalyzer(Templates::SharedPtr<DataIO::SliceSource>
 
 bool SystemItemAnalyzer::preload()
 {
-    if (!cache_.valid && !ended_) {
-        ended_ = true; // Only a whole item lets the stream go on.
-        if (beginsItem())
-            cache_ = readItem();
-        ended_ = !cache_.valid;
-    }
+    if (!cache_.valid)
+        DataIO::guardInput(inputFailed_, [this] { readAhead(); });
     return cache_.valid;
+}
+
+void SystemItemAnalyzer::readAhead()
+{
+    if (std::exchange(ended_, true)) // Only a whole item lets the stream go on.
+        return;
+    if (beginsItem())
+        cache_ = readItem();
+    ended_ = !cache_.valid;
 }
 
 bool SystemItemAnalyzer::nextEditUnit(EditUnit& unit)

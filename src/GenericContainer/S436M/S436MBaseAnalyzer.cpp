@@ -1,6 +1,7 @@
 #include <Quorvel/GenericContainer/S436M/S436MBaseAnalyzer.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/Essence/CheckEditRate.h>
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/Packets.h>
@@ -63,13 +64,24 @@ bool S436MBaseAnalyzer::finalize()
     return collector_ != nullptr;
 }
 
+bool S436MBaseAnalyzer::preload()
+{
+    DataIO::refuseFailedInput(inputFailed_);
+    return true;
+}
+
+bool S436MBaseAnalyzer::done()
+{
+    return DataIO::guardInput(inputFailed_, [this] { return endsInsideElement_ || !reader_.hasData(); });
+}
+
 bool S436MBaseAnalyzer::nextEditUnit(EditUnit& unit)
 {
     unit.valid = false;
     if (done())
         return false;
     DataIO::Chain element;
-    readElement(element);
+    DataIO::guardInput(inputFailed_, [&] { readElement(element); });
     unit.data.push_back(element);
     unit.duration = periodOf(editRate_);
     unit.skippedByteCount = 0;
@@ -103,7 +115,7 @@ DataIO::Chain S436MBaseAnalyzer::readBytes(std::uint64_t size)
     DataIO::Chain bytes;
     reader_.read(size, bytes);
     if (bytes.size() < size) {
-        failed_ = true;
+        endsInsideElement_ = true;
         QUORVEL_THROW(InvalidFormat, "Input stream is not according to format.");
     }
     return bytes;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Exceptions/MachineFailure.h>
 
 namespace Quorvel::MXFIO {
 
@@ -13,13 +13,9 @@ void untilDamage(Action action)
         action();
     } catch (Exceptions::InvalidFormat const&) {
         throw;
-    } catch (Exceptions::IOError const&) {
-        throw;
-    } catch (Exceptions::OSError const&) {
-        throw;
-    } catch (Exceptions::BadAlloc const&) {
-        throw;
-    } catch (Exceptions::BaseException const&) {
+    } catch (Exceptions::BaseException const& failure) {
+        if (Exceptions::isMachineFailure(failure))
+            throw;
     }
 }
 

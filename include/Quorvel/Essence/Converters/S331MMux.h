@@ -55,11 +55,13 @@ private:
 
     void add(OpenStream stream);
     void openInputs() const;
+    std::unique_ptr<DataIO::Slice> makeElement();
 
     SampleCountSelector sampleCounts_;
     std::vector<OpenStream> streams_;
     // The inputs are opened on demand, also by endOfStream().
     mutable State state_ = State::Collecting;
+    mutable bool inputFailed_ = false;
     mutable std::vector<std::unique_ptr<S331MMuxHelpers::EssenceSource>> inputs_;
     std::uint64_t bytesProduced_ = 0;
 };

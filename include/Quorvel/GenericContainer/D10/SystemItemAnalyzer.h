@@ -49,10 +49,12 @@ public:
     virtual Templates::Rational<int> temporalOffset() const { return 0; }
 
 private:
+    void readAhead();
     bool beginsItem();
     EditUnit readItem();
 
     DataIO::SliceReader reader_;
+    bool inputFailed_ = false;
     bool ended_ = false;
     EditUnit cache_;
     Types::UniversalLabel label_;

@@ -17,14 +17,15 @@ public:
     S436MBaseAnalyzer(Templates::SharedPtr<DataIO::SliceSource> source, Templates::Rational<int> editRate);
     ~S436MBaseAnalyzer() override;
 
-    bool preload() override { return true; }
+    /// Returns true even when there is no element.
+    bool preload() override;
     /// Makes the track and the descriptor at once. Throws InvalidStructure when the package has a descriptor that is no
     /// multiple descriptor.
     bool setMetadata(Metadata::PartitionMetadata& metadata, Metadata::Structural::SourcePackage* package,
         unsigned int trackNumber, unsigned int trackID) override;
     /// Throws InvalidFormat when the stream ends inside an element, and has ended after that.
     bool nextEditUnit(EditUnit& unit) override;
-    bool done() override { return failed_ || !reader_.hasData(); }
+    bool done() override;
     bool finalize() override;
 
     void editRate(Templates::Rational<int> const& rate) override;
@@ -63,7 +64,8 @@ private:
     DataIO::Chain readBytes(std::uint64_t size);
 
     DataIO::SliceReader reader_;
-    bool failed_ = false;
+    bool inputFailed_ = false;
+    bool endsInsideElement_ = false;
     std::unique_ptr<S436MMetadataCollector> collector_;
     Templates::Rational<int> editRate_;
     Templates::Rational<int> duration_ = -1;
