@@ -26,7 +26,7 @@ MetadataSetFactory::MetadataSetFactory()
 
 MetadataSetFactory& MetadataSetFactory::instance()
 {
-    static MetadataSetFactory factory;
+    static MetadataSetFactory& factory = *new MetadataSetFactory;
     return factory;
 }
 

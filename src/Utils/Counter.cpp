@@ -7,7 +7,7 @@ namespace Quorvel::Utils {
 
 Counter* Counter::counter(char const* name)
 {
-    static std::map<std::string, Counter> counters;
+    static auto& counters = *new std::map<std::string, Counter>;
     return &counters[name];
 }
 

@@ -25,7 +25,7 @@ namespace {
 /// partition.
 Platform::Synchronization::Mutex& exportMutex()
 {
-    static Platform::Synchronization::Mutex mutex;
+    static auto& mutex = *new Platform::Synchronization::Mutex;
     return mutex;
 }
 
@@ -123,13 +123,13 @@ void partition2XML(PartitionMetadata* partitionMetadata, MetadataSet const* root
 
 XMLUtils::UnicodeString const& getPrefix()
 {
-    static XMLUtils::UnicodeString const prefix(wideOf(MUX.prefix).c_str());
+    static auto const& prefix = *new XMLUtils::UnicodeString(wideOf(MUX.prefix).c_str());
     return prefix;
 }
 
 XMLUtils::UnicodeString const& getNamespaceURI()
 {
-    static XMLUtils::UnicodeString const uri(wideOf(MUX.uri).c_str());
+    static auto const& uri = *new XMLUtils::UnicodeString(wideOf(MUX.uri).c_str());
     return uri;
 }
 

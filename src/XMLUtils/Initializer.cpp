@@ -9,7 +9,7 @@ namespace Quorvel::XMLUtils {
 
 Initializer& Initializer::instance()
 {
-    static Initializer initializer;
+    static Initializer& initializer = *new Initializer;
     return initializer;
 }
 

@@ -34,7 +34,7 @@ public:
 
 MemoryManager& limitedMemory()
 {
-    static LimitedMemory memory;
+    static LimitedMemory& memory = *new LimitedMemory;
     return memory;
 }
 

@@ -145,7 +145,7 @@ public:
 
 DOMImplementation& registerXPathImplementation()
 {
-    static Implementation implementation;
+    static Implementation& implementation = *new Implementation;
     DOMImplementationRegistry::addSource(&implementation);
     return implementation;
 }

@@ -7,6 +7,7 @@
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+#include <Quorvel/Initializer.h>
 #include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
@@ -29,6 +30,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
 #include <stdexcept>
 
 namespace {
@@ -276,6 +280,37 @@ TEST_F(Guide, CopiesHeaderMetadataThroughXML)
     MXFIO::Reader reader(file, dictionary_, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     auto const metadata = reader.headerPartition()->metadata();
     EXPECT_EQ(copyThroughXML(*metadata, dictionary_)->size(), metadata->size());
+}
+
+/// A static object of the host is older than all that the library makes while it works, and so is destroyed later.
+struct LastWork {
+    ~LastWork()
+    {
+        if (run)
+            run();
+    }
+
+    std::function<void()> run;
+    XMLBuilder::OwnedDocument document;
+} lastWork;
+
+TEST_F(Guide, HoldsUntilTheProcessHasEnded)
+{
+    auto const exit = [this] {
+        Initializer::instance().registerSingleton([] { lastWork.run(); });
+        DataIO::File::FileDataSource file(clip_.c_str(), -1);
+        MXFIO::Reader reader(file, dictionary_, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+        auto const metadata = reader.headerPartition()->metadata();
+        lastWork.document = XMLBuilder::partition2XML(metadata.get(), true, false);
+        lastWork.run = [&] {
+            wrap(picture_.c_str(), Tests::dataFile(L"tone.wav").c_str(), clip_.c_str(), dictionary_);
+            Player player;
+            std::fputs(tryToPlay(clip_.c_str(), dictionary_, player).c_str(), stderr);
+            copyThroughXML(*metadata, dictionary_);
+        };
+        std::exit(0);
+    };
+    EXPECT_EXIT(exit(), testing::ExitedWithCode(0), "^playedplayed$") << "in the clean-up function and the destructor";
 }
 
 TEST_F(Guide, TellsFailuresApart)

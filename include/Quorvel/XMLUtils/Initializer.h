@@ -7,8 +7,8 @@ namespace Quorvel::XMLUtils {
 /// Initializer starts Xerces and the library's XPath on it, and ends them when it is destroyed.
 class Initializer {
 public:
-    /// Returns the initializer of the process, made at the first call. Whoever keeps a parser calls this first, so that
-    /// the parser is destroyed before Xerces ends.
+    /// Returns the initializer of the process, made at the first call and never destroyed, so that the documents and
+    /// parsers of static objects last to the end of the process.
     static Initializer& instance();
 
     Initializer();

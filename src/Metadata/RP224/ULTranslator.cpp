@@ -167,7 +167,7 @@ ULTranslator::ULTranslation const* ULTranslator::findLeaf(Types::UniversalLabel 
 
 ULTranslator& TranslatorSingleton::instance()
 {
-    static ULTranslator translator;
+    static ULTranslator& translator = *new ULTranslator;
     return translator;
 }
 

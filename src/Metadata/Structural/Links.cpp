@@ -82,8 +82,8 @@ void SourceReference::sourceTrackID(Types::UInt32 const* value) { setValue(*this
 
 void SourceClip::sourceTrack(Track const* track)
 {
-    static Types::UInt32 const NO_TRACK(0);
-    sourceTrackID(track ? track->trackID() : &NO_TRACK);
+    Types::UInt32 const noTrack(0);
+    sourceTrackID(track ? track->trackID() : &noTrack);
 }
 
 Types::UInt32 const* FileDescriptor::linkedTrack() const
