@@ -31,6 +31,7 @@ namespace {
 
 constexpr XMLSize_t MOST_EXPANSIONS = 1000;
 constexpr int MOST_LEVELS = 256;
+constexpr XMLSize_t MOST_OPEN_ATTRIBUTES = 4096;
 
 /// More than Xerces takes for any document that is what it seems: 66 bytes for each byte of small elements, and 160 MB
 /// for the expansions. Those within a DTD, which it does not count, end here too.
@@ -90,15 +91,20 @@ private:
         return false;
     }
 
-    FilterAction startElement(DOMElement*) override
+    FilterAction startElement(DOMElement* element) override
     {
         if (++depth_ > MOST_LEVELS)
             QUORVEL_THROW(ParseError, "Elements are nested too deep");
+        // Xerces looks for the namespace of each prefix among the attributes of all open elements.
+        openAttributes_ += element->getAttributes()->getLength();
+        if (openAttributes_ > MOST_OPEN_ATTRIBUTES)
+            QUORVEL_THROW(ParseError, "Nested elements have too many attributes");
         return FILTER_ACCEPT;
     }
-    FilterAction acceptNode(DOMNode*) override
+    FilterAction acceptNode(DOMNode* element) override
     {
         --depth_;
+        openAttributes_ -= element->getAttributes()->getLength();
         return FILTER_ACCEPT;
     }
     DOMNodeFilter::ShowType getWhatToShow() const override { return DOMNodeFilter::SHOW_ELEMENT; }
@@ -107,6 +113,7 @@ private:
     MemoryLimit const memoryLimit_;
     std::wstring error_;
     int depth_ = 0;
+    XMLSize_t openAttributes_ = 0;
 };
 
 /// An encoding that is given here holds whatever the document declares.

@@ -6,6 +6,7 @@
 
 #include <xercesc/dom/impl/DOMDocumentImpl.hpp>
 #include <xercesc/dom/impl/DOMImplementationImpl.hpp>
+#include <xercesc/internal/XMLScanner.hpp>
 #include <xercesc/parsers/DOMLSParserImpl.hpp>
 
 #include <string_view>
@@ -99,23 +100,105 @@ public:
     {
         return Expression(text, resolver).evaluate(context, type, replaced);
     }
+
+    /// Returns how many names Xerces may have to compare with this one. Its hash table never grows.
+    std::size_t namesLike(XMLCh const* name) const
+    {
+        std::size_t count = 0;
+        for (auto const* entry = fNameTable[XMLString::hash(name, fNameTableSize)]; entry; entry = entry->fNext)
+            ++count;
+        return count;
+    }
 };
 
-/// Refuses elements with very many attributes, for which Xerces would take quadratic time.
+void limit(std::size_t count, std::size_t most, char const* message)
+{
+    if (count > most)
+        QUORVEL_THROW(ParseError, message);
+}
+
+/// Refuses documents for which Xerces would take quadratic time.
 class Parser : public DOMLSParserImpl {
 public:
     using DOMLSParserImpl::DOMLSParserImpl;
 
+    void startDocument() override
+    {
+        declaredAttributes_ = declarations_ = identifiers_ = 0;
+        DOMLSParserImpl::startDocument();
+    }
+
+    void attDef(DTDElementDecl const& element, DTDAttDef const& attribute, bool isIgnored) override
+    {
+        limit(++declaredAttributes_, MOST_ATTRIBUTES, "The document declares too many attributes");
+        DOMLSParserImpl::attDef(element, attribute, isIgnored);
+    }
+    void startAttList(DTDElementDecl const& element) override
+    {
+        countDeclaration();
+        DOMLSParserImpl::startAttList(element);
+    }
+    void elementDecl(DTDElementDecl const& element, bool isIgnored) override
+    {
+        countDeclaration();
+        DOMLSParserImpl::elementDecl(element, isIgnored);
+    }
+    void entityDecl(DTDEntityDecl const& entity, bool isParameter, bool isIgnored) override
+    {
+        countDeclaration();
+        DOMLSParserImpl::entityDecl(entity, isParameter, isIgnored);
+    }
+    void notationDecl(XMLNotationDecl const& notation, bool isIgnored) override
+    {
+        countDeclaration();
+        DOMLSParserImpl::notationDecl(notation, isIgnored);
+    }
+
     void startElement(XMLElementDecl const& declaration, unsigned int uriID, XMLCh const* prefix,
         RefVectorOf<XMLAttr> const& attributes, XMLSize_t attributeCount, bool isEmpty, bool isRoot) override
     {
-        if (attributeCount > MOST_ATTRIBUTES)
-            QUORVEL_THROW(ParseError, "An element has too many attributes");
+        limit(attributeCount, MOST_ATTRIBUTES, "An element has too many attributes");
+        limit(getScanner()->getURIStringPool()->getStringCount(), MOST_NAMESPACES,
+            "The document has too many different namespaces");
+        for (XMLSize_t i = 0; i < attributeCount; ++i)
+            identifiers_ += attributes.elementAt(i)->getType() == XMLAttDef::ID;
+        limit(identifiers_, MOST_IDENTIFIERS, "The document has too many attributes of type ID");
         DOMLSParserImpl::startElement(declaration, uriID, prefix, attributes, attributeCount, isEmpty, isRoot);
     }
 
+protected:
+    DOMElement* createElementNS(
+        XMLCh const* uri, XMLCh const* prefix, XMLCh const* localName, XMLCh const* name) override
+    {
+        checkName(name);
+        return DOMLSParserImpl::createElementNS(uri, prefix, localName, name);
+    }
+    DOMAttr* createAttrNS(XMLCh const* uri, XMLCh const* prefix, XMLCh const* localName, XMLCh const* name) override
+    {
+        checkName(name);
+        return DOMLSParserImpl::createAttrNS(uri, prefix, localName, name);
+    }
+
 private:
-    static constexpr XMLSize_t MOST_ATTRIBUTES = 256;
+    static constexpr std::size_t MOST_ATTRIBUTES = 256;
+    static constexpr std::size_t MOST_DECLARATIONS = 1000;
+    static constexpr std::size_t MOST_NAMESPACES = 1000;
+    static constexpr std::size_t MOST_IDENTIFIERS = 10000;
+    static constexpr std::size_t MOST_NAMES_ALIKE = 200; // which some 40,000 different names reach
+
+    void countDeclaration()
+    {
+        limit(++declarations_, MOST_DECLARATIONS, "The document type has too many declarations");
+    }
+    void checkName(XMLCh const* name)
+    {
+        limit(static_cast<Document*>(getDocument())->namesLike(name), MOST_NAMES_ALIKE,
+            "The document has too many different names");
+    }
+
+    std::size_t declaredAttributes_ = 0;
+    std::size_t declarations_ = 0;
+    std::size_t identifiers_ = 0;
 };
 
 /// What Xerces does, with documents of our own. As a source it answers to its own feature only, so that "LS" and "Core"

@@ -3,6 +3,7 @@
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Utils/Text.h>
 #include <Quorvel/XML2Partition/XML2Partition.h>
+#include <Support/Essence.h>
 #include <Support/Paths.h>
 
 namespace Quorvel::Tests {
@@ -113,6 +114,15 @@ TEST(XMLImport, RefusesHostileDocuments)
         {"100,000 levels", numbered(100'000, "<a", ">")},
         {"80,000 attributes", "<r" + numbered(80'000, " a", "=''") + "/>"},
         {"80,000 namespaces", "<r" + numbered(80'000, " xmlns:a", "='urn:a'") + "/>"},
+        {"50,000 names", "<r>" + numbered(50'000, "<a", "/>") + "</r>"},
+        {"50,000 names of attributes", "<r>" + numbered(50'000, "<a b", "=''/>") + "</r>"},
+        {"50,000 namespace URIs", "<r>" + numbered(50'000, "<a xmlns='urn:a", "'/>") + "</r>"},
+        {"10,001 attributes of type ID",
+            "<!DOCTYPE r [<!ATTLIST a b ID #IMPLIED>]><r>" + times(10'001, "<a b='c'/>") + "</r>"},
+        {"5,000 attributes on 20 levels", times(20, "<a" + numbered(250, " b", "=''") + ">") + times(20, "</a>")},
+        {"257 declared attributes", "<!DOCTYPE r [<!ATTLIST r" + numbered(257, " a", " CDATA #IMPLIED") + ">]><r/>"},
+        {"1,001 declared entities", "<!DOCTYPE r [" + numbered(1001, "<!ENTITY a", " ''>") + "]><r/>"},
+        {"1,001 lists of attributes", "<!DOCTYPE r [" + times(1001, "<!ATTLIST r>") + "]><r/>"},
         {"empty", ""},
         {"cut", "<r><Preface>"},
     };
