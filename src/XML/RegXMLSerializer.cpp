@@ -7,6 +7,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLBuilder/RegXML/SetWriter.h>
 #include <Quorvel/XMLUtils/Documents.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
 
 #include <xercesc/dom/DOM.hpp>
 #include <xercesc/framework/XMLFormatter.hpp>
@@ -83,12 +84,14 @@ std::unique_ptr<DataIO::Slice> RegXMLSerializer::serialize(Metadata::PartitionMe
         "In order to use RegXMLSerializer the MXF file metadata needs to be loaded using the RegXML aware dictionary, "
         "which can be found in schema-regxml/mxf_regxml.bin");
 
-    XMLBuilder::XMLDocumentSerializer document;
-    XMLBuilder::RegXML::SetWriter(document, metadata).write(rootSet_ ? *rootSet_ : prefaceOf(metadata));
+    return XMLUtils::translateErrors([&] {
+        XMLBuilder::XMLDocumentSerializer document;
+        XMLBuilder::RegXML::SetWriter(document, metadata).write(rootSet_ ? *rootSet_ : prefaceOf(metadata));
 
-    BlockFormatTarget target;
-    XMLUtils::domToTarget(document.document()->getDocumentElement(), target, XMLUtils::EncodingType::UTF8);
-    return target.slice();
+        BlockFormatTarget target;
+        XMLUtils::domToTarget(document.document()->getDocumentElement(), target, XMLUtils::EncodingType::UTF8);
+        return target.slice();
+    });
 }
 
 } // namespace Quorvel::XML

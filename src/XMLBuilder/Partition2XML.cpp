@@ -9,6 +9,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLBuilder/TextForms.h>
 #include <Quorvel/XMLBuilder/Vocabulary.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
 
 #include <xercesc/dom/DOM.hpp>
 
@@ -94,19 +95,21 @@ OwnedDocument partition2XML(PartitionMetadata* partitionMetadata, MetadataSet co
     if (hasSetWithoutClass(*partitionMetadata))
         partitionMetadata->generateLocalTags(); // Such a set is exported as the bytes that it has in a file.
 
-    xercesc::DOMElement& root = *XMLUtils::createXmlDocument(MUX.prefix, MUX.uri, L":MetadataSets");
-    OwnedDocument document(root.getOwnerDocument());
-    NamespaceMap namespaces;
-    declare(MUX, namespaces);
+    return XMLUtils::translateErrors([&] {
+        xercesc::DOMElement& root = *XMLUtils::createXmlDocument(MUX.prefix, MUX.uri, L":MetadataSets");
+        OwnedDocument document(root.getOwnerDocument());
+        NamespaceMap namespaces;
+        declare(MUX, namespaces);
 
-    SetWriter writer(*partitionMetadata, {nestStrongReferences, structuralMetadataOnly}, root, namespaces);
-    writer.writeRootSet(*rootSet);
-    writer.writeDarkSets();
-    writer.writeFloatingSets(floatingSetsOf(*partitionMetadata));
+        SetWriter writer(*partitionMetadata, {nestStrongReferences, structuralMetadataOnly}, root, namespaces);
+        writer.writeRootSet(*rootSet);
+        writer.writeDarkSets();
+        writer.writeFloatingSets(floatingSetsOf(*partitionMetadata));
 
-    for (auto const& [uri, prefix] : namespaces)
-        addDeclaration(root, prefix, uri);
-    return document;
+        for (auto const& [uri, prefix] : namespaces)
+            addDeclaration(root, prefix, uri);
+        return document;
+    });
 }
 
 void partition2XML(PartitionMetadata* partitionMetadata, bool nestStrongReferences, bool structuralMetadataOnly,

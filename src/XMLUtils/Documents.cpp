@@ -233,14 +233,16 @@ void cleanEmptyTextNodes(DOMNode& node)
 
 void domToTarget(DOMNode const* node, XMLFormatTarget& target, EncodingType encoding)
 {
-    DOMImplementation& implementation = *DOMImplementationRegistry::getDOMImplementation(u"LS");
-    Released<DOMLSOutput> const output(implementation.createLSOutput());
-    output->setEncoding(nameOf(encoding));
-    output->setByteStream(&target);
-    Released<DOMLSSerializer> const serializer(implementation.createLSSerializer());
-    serializer->getDomConfig()->setParameter(XMLUni::fgDOMWRTFormatPrettyPrint, true);
-    if (!translateErrors([&] { return serializer->write(node, output.get()); }))
-        QUORVEL_THROW(ParseError, "The document cannot be written");
+    translateErrors([&] {
+        DOMImplementation& implementation = *DOMImplementationRegistry::getDOMImplementation(u"LS");
+        Released<DOMLSOutput> const output(implementation.createLSOutput());
+        output->setEncoding(nameOf(encoding));
+        output->setByteStream(&target);
+        Released<DOMLSSerializer> const serializer(implementation.createLSSerializer());
+        serializer->getDomConfig()->setParameter(XMLUni::fgDOMWRTFormatPrettyPrint, true);
+        if (!serializer->write(node, output.get()))
+            QUORVEL_THROW(ParseError, "The document cannot be written");
+    });
 }
 
 void domToBuffer(DOMNode const* node, std::u16string& buffer, EncodingType encoding)
@@ -267,11 +269,15 @@ void domToString(DOMNode const* node, std::wstring& out)
 DOMElement* createXmlDocument(char16_t const* prefix, char16_t const* namespaceURI, std::wstring const& suffix)
 {
     Initializer::instance();
-    DOMImplementation& implementation = *DOMImplementationRegistry::getDOMImplementation(u"Core");
-    std::u16string const name = prefix + std::u16string(UnicodeString(suffix.c_str()).utf16());
-    DOMElement* const root = implementation.createDocument(namespaceURI, name.c_str(), nullptr)->getDocumentElement();
-    root->setAttributeNS(XMLUni::fgXMLNSURIName, (std::u16string(u"xmlns:") + prefix).c_str(), namespaceURI);
-    return root;
+    return translateErrors([&] {
+        DOMImplementation& implementation = *DOMImplementationRegistry::getDOMImplementation(u"Core");
+        std::u16string const name = prefix + std::u16string(UnicodeString(suffix.c_str()).utf16());
+        Released<DOMDocument> document(implementation.createDocument(namespaceURI, name.c_str(), nullptr));
+        DOMElement* const root = document->getDocumentElement();
+        root->setAttributeNS(XMLUni::fgXMLNSURIName, (std::u16string(u"xmlns:") + prefix).c_str(), namespaceURI);
+        document.release();
+        return root;
+    });
 }
 
 } // namespace Quorvel::XMLUtils

@@ -7,8 +7,10 @@
 
 #include <xercesc/dom/DOMException.hpp>
 #include <xercesc/sax/SAXException.hpp>
+#include <xercesc/util/OutOfMemoryException.hpp>
 #include <xercesc/util/UTFDataFormatException.hpp>
 
+#include <new>
 #include <typeinfo>
 
 namespace Quorvel::XMLUtils {
@@ -23,6 +25,8 @@ namespace {
     QUORVEL_THROW(ParseError, message + end);
 }
 
+[[noreturn]] void throwOutOfMemory() { QUORVEL_THROW(BadAlloc, "Memory ran out while working on an XML document"); }
+
 template <typename Exception>
 [[noreturn]] void throwParseError(Exception const& exception)
 {
@@ -35,6 +39,10 @@ void throwTranslated()
 {
     try {
         throw;
+    } catch (xercesc::OutOfMemoryException const&) {
+        throwOutOfMemory();
+    } catch (std::bad_alloc const&) {
+        throwOutOfMemory();
     } catch (XPathError const& error) {
         throwParseError(L"XQillaException:", error.message.c_str());
     } catch (xercesc::DOMException const& exception) {

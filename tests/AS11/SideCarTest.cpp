@@ -10,6 +10,7 @@
 #include <Quorvel/Types/Values.h>
 #include <Support/Failure.h>
 #include <Support/Programs.h>
+#include <Support/ScarceMemory.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -96,6 +97,12 @@ std::string withAPartListedTwice(std::string file)
         return std::string(reinterpret_cast<char const*>(parts.at(part)->instanceUID()->rawBuffer()), 16);
     };
     return file.replace(file.find(identity(0) + identity(1)), 32, identity(0) + identity(0));
+}
+
+TEST(SideCar, TellsWhenMemoryRunsOut)
+{
+    std::string const file = programmeWith();
+    EXPECT_THAT(failuresWithScarceMemory([&] { sideCarOf(file); }), testing::ElementsAre(L"BadAlloc"));
 }
 
 TEST(SideCar, HasEveryElementInItsPlace)

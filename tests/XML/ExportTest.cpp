@@ -2,6 +2,8 @@
 
 #include <Quorvel/XMLBuilder/Nodes.h>
 #include <Quorvel/XMLBuilder/Partition2XML.h>
+#include <Quorvel/XMLUtils/Documents.h>
+#include <Support/ScarceMemory.h>
 
 #include <xercesc/dom/DOM.hpp>
 
@@ -47,6 +49,15 @@ protected:
     MetadataSet& package_ = add(L"SourcePackage", 3);
     MetadataSet& segment_ = add(L"DescriptiveMarker", 4);
 };
+
+TEST_F(XMLExport, TellsWhenMemoryRunsOut)
+{
+    auto const write = [&] {
+        std::wstring text;
+        XMLUtils::domToString(XMLBuilder::partition2XML(metadata_.get(), NESTED, false).get(), text);
+    };
+    EXPECT_THAT(failuresWithScarceMemory(write), testing::ElementsAre(L"BadAlloc"));
+}
 
 TEST_F(XMLExport, NestsOwnedSets)
 {

@@ -4,11 +4,13 @@
 #include <Quorvel/Metadata/DarkParsedGroup.h>
 #include <Quorvel/Types/IdentifierKinds.h>
 #include <Support/Paths.h>
+#include <Support/ScarceMemory.h>
 
 namespace Quorvel::Tests {
 namespace {
 
 using testing::AllOf;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -33,6 +35,13 @@ TEST(RegXML, DescribesTheHeaderOfAFile)
         EXPECT_EQ(xpath(xml, expression), expected) << expression;
     EXPECT_THAT(xml, StartsWith("\n<"));
     EXPECT_LT(xml.rfind("xmlns:"), xml.find('>')) << "Only the root declares namespaces.";
+}
+
+TEST(RegXML, TellsWhenMemoryRunsOut)
+{
+    Partition const metadata = emptyPartition(regXMLDictionary());
+    addSet(*metadata, L"Preface");
+    EXPECT_THAT(failuresWithScarceMemory([&] { regXML(*metadata); }), ElementsAre(L"BadAlloc"));
 }
 
 TEST(RegXML, NamesWeakTargetsByTheirUniqueIdentifiers)

@@ -7,12 +7,12 @@
 
 #include <Support/Essence.h>
 #include <Support/Failure.h>
+#include <Support/ScarceMemory.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 
 #include <xercesc/dom/DOM.hpp>
-#include <xercesc/util/OutOfMemoryException.hpp>
 
 #include <string_view>
 
@@ -61,32 +61,17 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
         failureOf([] { parse("<a>\n<b></a>"); }), L"ParseError: expected end of tag 'b' in bufID, line 2, column 6");
 }
 
-/// Runs out once.
-class ScarceMemory : public xercesc::MemoryManager {
-public:
-    void* allocate(XMLSize_t size) override
-    {
-        if (++allocations_ == 200)
-            throw xercesc::OutOfMemoryException();
-        return ::operator new(size);
-    }
-    void deallocate(void* memory) override { ::operator delete(memory); }
-    MemoryManager* getExceptionMemoryManager() override { return this; }
-
-private:
-    int allocations_ = 0;
-};
-
 TEST(Documents, TellWhenMemoryRunsOut)
 {
     ScarceMemory memory;
+    memory.failAfter(200);
     Released<xercesc::DOMLSParser> const parser(Initializer::instance().xqillaImplementation()->createLSParser(
         xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, &memory, nullptr));
     std::string const text = "<a>" + times(100000, "<b/>") + "</a>";
     auto const parse = [&] {
         loadDocumentFromBuffer(reinterpret_cast<unsigned char const*>(text.data()), text.size(), *parser);
     };
-    EXPECT_THROW(parse(), ParseError);
+    EXPECT_THROW(parse(), BadAlloc);
     EXPECT_THROW(parse(), ParseError);
 }
 

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <xercesc/sax/SAXException.hpp>
+#include <xercesc/util/OutOfMemoryException.hpp>
 #include <xercesc/util/RuntimeException.hpp>
 
 #include <new>
@@ -37,7 +38,14 @@ TEST(XmlPal, MakesParseErrorsOfForeignExceptions)
     std::wstring const domError = translated(DOMException(DOMException::NOT_FOUND_ERR, 0, memory));
     EXPECT_THAT(domError, StartsWith(L"ParseError: DOMException:: "));
     EXPECT_THAT(domError, testing::EndsWith(L"(8)"));
-    EXPECT_EQ(translated(std::bad_alloc()), L"ParseError: Unknown error in Xerces or XQilla");
+    EXPECT_EQ(translated(7), L"ParseError: Unknown error in Xerces or XQilla");
+}
+
+TEST(XmlPal, TellsWhenMemoryHasRunOut)
+{
+    std::wstring const failure = L"BadAlloc: Memory ran out while working on an XML document";
+    EXPECT_EQ(translated(xercesc::OutOfMemoryException()), failure);
+    EXPECT_EQ(translated(std::bad_alloc()), failure);
 }
 
 TEST(XmlPal, LeavesTheRestAlone)

@@ -4,7 +4,8 @@
 
 #include <string>
 
-/// These functions read and write XML documents. What cannot be parsed or written throws ParseError.
+/// These functions read and write XML documents. They throw ParseError for what cannot be parsed or written, and
+/// BadAlloc when memory runs out.
 namespace Quorvel::XMLUtils {
 
 /// EncodingType is the encoding of a written document, which its XML declaration names.

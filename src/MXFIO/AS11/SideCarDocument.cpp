@@ -3,7 +3,6 @@
 #include "Lookups.h"
 #include "SideCarValues.h"
 
-#include <Quorvel/DataIO/DataSink.h>
 #include <Quorvel/Metadata/AS11/CoreMetadataKeys.h>
 #include <Quorvel/Metadata/AS11/UKDPPMetadataKeys.h>
 #include <Quorvel/Metadata/Accessors.h>
@@ -220,11 +219,11 @@ void SideCarDocument::addWithUnit(wchar_t const* name, std::wstring const& text,
     document_.endNode();
 }
 
-void SideCarDocument::writeTo(DataIO::DataSink& sink) const
+std::vector<std::uint8_t> SideCarDocument::bytes() const
 {
-    xercesc::MemBufFormatTarget bytes;
-    XMLUtils::domToTarget(document_.document().get(), bytes, XMLUtils::EncodingType::UTF8);
-    sink.write(bytes.getRawBuffer(), bytes.getLen());
+    xercesc::MemBufFormatTarget target;
+    XMLUtils::domToTarget(document_.document().get(), target, XMLUtils::EncodingType::UTF8);
+    return {target.getRawBuffer(), target.getRawBuffer() + target.getLen()};
 }
 
 // The elements that are not the plain text of one property

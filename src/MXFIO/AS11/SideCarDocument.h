@@ -2,11 +2,9 @@
 
 #include <Quorvel/XMLBuilder/XMLDocumentSerializer.h>
 
+#include <cstdint>
 #include <string>
-
-namespace Quorvel::DataIO {
-class DataSink;
-}
+#include <vector>
 
 namespace Quorvel::Metadata {
 class MetadataSet;
@@ -25,8 +23,8 @@ public:
     /// Builds the whole document.
     SideCarDocument(Metadata::PartitionMetadata const& metadata, std::wstring checksum, std::wstring mediaPath);
 
-    /// Writes the document with one call of the sink, or not at all when it cannot be serialized.
-    void writeTo(DataIO::DataSink& sink) const;
+    /// Returns the document in UTF-8.
+    std::vector<std::uint8_t> bytes() const;
 
 private:
     enum class Section { Editorial, Technical, Video, Audio, Timecodes, AccessServices, Additional, Contact };

@@ -6,6 +6,7 @@
 #include <Quorvel/DataIO/File/FlushOrThrow.h>
 #include <Quorvel/DataIO/RandomAccess.h>
 #include <Quorvel/MXFIO/Reader2.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
 
 #include <exception>
 
@@ -60,7 +61,9 @@ void SideCarGenerator::doAction()
     finished_ = true;
     Reader2 reader(*mxf_, dictionary_, LONGEST_RUN_IN, Partition::DEFAULT_FLAGS);
     auto const metadata = retrieveMetadata(reader, searchPartition_);
-    SideCarDocument(*metadata, checksum_, mediaPath_).writeTo(*xml_);
+    auto const bytes =
+        XMLUtils::translateErrors([&] { return SideCarDocument(*metadata, checksum_, mediaPath_).bytes(); });
+    xml_->write(bytes.data(), bytes.size());
     DataIO::File::flushIfFile(*xml_);
 }
 
