@@ -2,7 +2,7 @@
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
-#include <Quorvel/Platform/Text.h>
+#include <Quorvel/Platform/UTF8.h>
 
 #include <algorithm>
 #include <charconv>
@@ -50,10 +50,17 @@ std::optional<Types::Timestamp> originationOf(WaveExtendedReader const& reader)
 
 std::wstring widenedText(char const* text)
 {
-    std::wstring wide = Platform::stringToWstring(text);
-    if (Platform::wstringToString(wide.c_str()) != text) {
-        auto const* const bytes = reinterpret_cast<unsigned char const*>(text);
-        wide.assign(bytes, bytes + std::strlen(text));
+    std::wstring wide;
+    for (char const* rest = text; *rest;) {
+        wchar_t character = 0;
+        std::size_t const size = Platform::decodeUTF8(rest, character);
+        if (size == 0) {
+            auto const* const bytes = reinterpret_cast<unsigned char const*>(text);
+            wide.assign(bytes, bytes + std::strlen(text));
+            break;
+        }
+        wide += character;
+        rest += size;
     }
     cutToPropertySize(wide);
     return wide;
