@@ -31,7 +31,7 @@ private:
     GOPInfo& record(std::uint32_t index) const;
     int entryCount() const { return static_cast<int>(gopInfoVector_.size()); }
     /// Returns the index of the entry to which the TemporalOffset of entry `index` leads. It may lie outside.
-    int storedIndex(int index) const { return index + indexEntry(index).temporalOffset(); }
+    int storedIndex(int index) const { return index + indexEntry(static_cast<std::uint32_t>(index)).temporalOffset(); }
     bool hasEntryForEachEditUnit() const;
     bool isFollowedBy(IndexTableSegmentWithGOPInfo const& next) const;
 

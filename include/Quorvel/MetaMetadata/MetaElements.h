@@ -23,7 +23,7 @@ public:
         std::uint32_t largest = std::numeric_limits<std::uint32_t>::max();
 
         CollectionSizeLimits() = default;
-        CollectionSizeLimits(std::uint32_t smallest, std::uint32_t largest) : smallest(smallest), largest(largest) {}
+        CollectionSizeLimits(std::uint32_t least, std::uint32_t most) : smallest(least), largest(most) {}
         friend bool operator==(CollectionSizeLimits const&, CollectionSizeLimits const&) = default;
     };
 

@@ -25,7 +25,10 @@ public:
         std::uint64_t position, std::span<std::uint8_t const> first, std::span<std::uint8_t const> second) noexcept;
 
     /// Returns the bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
-    static std::size_t bufferSize(int bufferSize) noexcept { return bufferSize < 0 ? BUFSIZ : bufferSize; }
+    static std::size_t bufferSize(int bufferSize) noexcept
+    {
+        return bufferSize < 0 ? BUFSIZ : static_cast<std::size_t>(bufferSize);
+    }
 
 private:
     struct Close {
