@@ -3,6 +3,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Documents.h>
 #include <Quorvel/XMLUtils/Initializer.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
 
 namespace Quorvel::XMLUtils {
 
@@ -11,8 +12,10 @@ using namespace xercesc;
 Released<DOMLSParser> makeParser()
 {
     Initializer const& initializer = Initializer::instance();
-    return Released<DOMLSParser>(initializer.xqillaImplementation()->createLSParser(
-        DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, initializer.defaultMemoryManager(), nullptr));
+    return translateErrors([&] {
+        return Released<DOMLSParser>(initializer.xqillaImplementation()->createLSParser(
+            DOMImplementationLS::MODE_SYNCHRONOUS, nullptr, initializer.defaultMemoryManager(), nullptr));
+    });
 }
 
 DOMDocument& loadDocument(std::wstring const& path, DOMLSParser& parser)

@@ -6,6 +6,7 @@
 #include <Quorvel/XMLUtils/Parser.h>
 #include <Quorvel/XMLUtils/Query.h>
 #include <Quorvel/XMLUtils/UnicodeString.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
 
 #include <xercesc/validators/schema/SchemaSymbols.hpp>
 
@@ -41,17 +42,19 @@ XSDAggregator::XSDAggregator(wchar_t const* folder, wchar_t const* fileName) : f
 
 DOMDocument* XSDAggregator::createStandAloneSchemaDocument(DOMLSParser& parser)
 {
-    parser.resetDocumentPool();
-    DOMDocument& document = loadDocument(folder_ + L"/" + fileName_, parser);
-    resolveImportDirectives(document, folder_ + L"/" + extractPath(fileName_), parser);
-    document.normalize();
+    return translateErrors([&] {
+        parser.resetDocumentPool();
+        DOMDocument& document = loadDocument(folder_ + L"/" + fileName_, parser);
+        resolveImportDirectives(document, folder_ + L"/" + extractPath(fileName_), parser);
+        document.normalize();
 
-    // Read again, the document has each namespace declared where it is used, and the others can go.
-    std::u16string text;
-    domToBuffer(&document, text, EncodingType::UTF16);
-    parser.resetDocumentPool();
-    return loadDocumentFromBuffer(
-        reinterpret_cast<unsigned char const*>(text.data()), text.size() * sizeof(char16_t), parser);
+        // Read again, the document has each namespace declared where it is used, and the others can go.
+        std::u16string text;
+        domToBuffer(&document, text, EncodingType::UTF16);
+        parser.resetDocumentPool();
+        return loadDocumentFromBuffer(
+            reinterpret_cast<unsigned char const*>(text.data()), text.size() * sizeof(char16_t), parser);
+    });
 }
 
 void XSDAggregator::resolveImportDirectives(DOMDocument& document, std::wstring const& basePath, DOMLSParser& parser)

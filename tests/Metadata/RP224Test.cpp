@@ -1,6 +1,7 @@
 #include <Quorvel/Metadata/RP224/TranslatorSingleton.h>
 
 #include <Support/Failure.h>
+#include <Support/ScarceMemory.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -63,6 +64,15 @@ std::vector<std::wstring> namesOf(ULTranslator const& translator, Types::Univers
     for (auto const* const translation : translator.findAll(label))
         names.push_back(translation->referenceName);
     return names;
+}
+
+TEST(ULTranslator, TellsWhenMemoryRunsOut)
+{
+    auto const loadRegister = [] {
+        ULTranslator translator;
+        load(translator, worksheet(REGISTER));
+    };
+    EXPECT_THAT(failuresWithScarceMemory(loadRegister), ElementsAre(L"BadAlloc"));
 }
 
 TEST(ULTranslator, NamesALabelFromTheRootOfTheRegisterOn)

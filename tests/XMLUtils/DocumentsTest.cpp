@@ -63,6 +63,8 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
 
 TEST(Documents, TellWhenMemoryRunsOut)
 {
+    EXPECT_EQ(failuresWithScarceMemory([] { parse("<a b='c'>d</a>"); }), std::set<std::wstring>{L"BadAlloc"});
+
     ScarceMemory memory;
     memory.failAfter(200);
     Released<xercesc::DOMLSParser> const parser(Initializer::instance().xqillaImplementation()->createLSParser(

@@ -4,6 +4,7 @@
 #include <Quorvel/XMLUtils/Query.h>
 
 #include <Support/Failure.h>
+#include <Support/ScarceMemory.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
@@ -56,6 +57,17 @@ TEST_F(XSDAggregation, FollowsImportsFromFolderToFolder)
     write(L"schemas/common/c.xsd", "c", {}, "c");
     EXPECT_EQ(merge(L"main.xsd"), L"main:main t:t c:c ");
     EXPECT_EQ(merge(L"../schemas/types/../main.xsd"), L"main:main t:t c:c ");
+}
+
+TEST_F(XSDAggregation, TellsWhenMemoryRunsOut)
+{
+    write(L"schemas/main.xsd", "main", {"a.xsd"}, "");
+    write(L"schemas/a.xsd", "a", {}, "a");
+    auto const load = [&] {
+        auto const parser = makeParser(); // None works again once it has run out of memory.
+        XSDAggregator((folder_ / L"schemas").c_str(), L"main.xsd").createStandAloneSchemaDocument(*parser);
+    };
+    EXPECT_EQ(failuresWithScarceMemory(load), std::set<std::wstring>{L"BadAlloc"});
 }
 
 TEST_F(XSDAggregation, TakesASchemaOnce)

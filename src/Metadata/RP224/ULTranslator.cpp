@@ -4,6 +4,7 @@
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/XMLUtils/Parser.h>
 #include <Quorvel/XMLUtils/Query.h>
+#include <Quorvel/XMLUtils/XmlPal.h>
 
 #include <algorithm>
 #include <optional>
@@ -101,19 +102,23 @@ Types::UniversalLabel startOf(Types::UniversalLabel const& label, int length)
 void ULTranslator::load(wchar_t const* path)
 {
     try {
-        auto const parser = XMLUtils::makeParser();
-        Nodes const rows = rowsOf(XMLUtils::loadDocument(path, *parser), worksheet_);
-        checkFlags(rows, columns_);
-        auto const* const root = at(rows, rootNodeLine_);
-        QUORVEL_ENFORCE(ParseError, root, "rootElementRowNode != 0",
-            "Unable to read the root element row from the Labels Dictionary worksheet.");
-        QUORVEL_ENFORCE(ParseError, textsOf(*root, columns_)[ITEM_DESIGNATOR] == L"00.00.00.00.00.00.00.00",
-            "expectedValue == nodeString.c_str ()",
-            "Value for itemDesignatorColumnIndex at rootNodeLine is not '00.00.00.00.00.00.00.00'.");
+        XMLUtils::translateErrors([&] {
+            auto const parser = XMLUtils::makeParser();
+            Nodes const rows = rowsOf(XMLUtils::loadDocument(path, *parser), worksheet_);
+            checkFlags(rows, columns_);
+            auto const* const root = at(rows, rootNodeLine_);
+            QUORVEL_ENFORCE(ParseError, root, "rootElementRowNode != 0",
+                "Unable to read the root element row from the Labels Dictionary worksheet.");
+            QUORVEL_ENFORCE(ParseError, textsOf(*root, columns_)[ITEM_DESIGNATOR] == L"00.00.00.00.00.00.00.00",
+                "expectedValue == nodeString.c_str ()",
+                "Value for itemDesignatorColumnIndex at rootNodeLine is not '00.00.00.00.00.00.00.00'.");
 
-        for (auto const* const row : rows)
-            add(textsOf(*row, columns_));
+            for (auto const* const row : rows)
+                add(textsOf(*row, columns_));
+        });
     } catch (Exceptions::IOError const&) {
+        throw;
+    } catch (Exceptions::BadAlloc const&) {
         throw;
     } catch (Exceptions::BaseException const& exception) {
         QUORVEL_THROW(ParseError, std::wstring(L"BaseException caught!\n") + exception.what());
