@@ -344,5 +344,36 @@ TEST(CustomWrapping, DeliversWholePacketsWhereTheIndexDoesNotCutThem)
     }
 }
 
+TEST(FailingRead, CostsNothingWhenItIsRepeated)
+{
+    // Each index table segment comes only in the partition behind its essence.
+    auto const indexOf = [](long long start, std::vector<std::uint64_t> const& offsets) {
+        return Segment{.start = start, .entries = entriesAt(offsets)}.bytes();
+    };
+    MadeFile const frames{
+        {{}, {packets(PICTURE, {"", "1", "22"})}, {packets(PICTURE, {"333", "4444"}), indexOf(0, {0, 20, 41})},
+            {packets(PICTURE, {"55555"}), indexOf(3, {63, 86})}, {.index = indexOf(5, {110})}}};
+    MadeFile const values{{{}, {packets(PICTURE, {"1", "22"})}, {packets(PICTURE, {"333", "4444"}), indexOf(0, {0, 2})},
+        {packets(PICTURE, {"5"}), indexOf(2, {7, 9})}, {.index = indexOf(4, {10})}}};
+    for (auto const& [made, wrapping] : {std::pair(frames, FRAME_WRAPPED()), {values, CUSTOM_WRAPPED()}}) {
+        std::string expected;
+        for (int reads = -1; reads < 200; ++reads) {
+            Container const file(made, wrapping, {{PICTURE, 6}});
+            auto const track = file.track(1);
+            file.reader.watched().readsBeforeFailure = reads;
+            std::string got;
+            ElementReader::EditUnit unit;
+            while (exceptionOf([&] { track->nextEditUnit(0, unit); }) == L"IOError" || unit.packet) {
+                if (unit.packet)
+                    got += std::to_string(unit.packet->length()) + "@" + std::to_string(unit.position) + " ";
+            }
+            if (reads < 0)
+                expected = got;
+            ASSERT_EQ(got, expected) << "after " << reads << " reads";
+        }
+        EXPECT_FALSE(expected.empty());
+    }
+}
+
 } // namespace
 } // namespace Quorvel::Tests

@@ -127,7 +127,7 @@ void damageFirstSet(Bytes& file)
 
 std::uint64_t WatchedSource::read(std::uint8_t* buffer, std::uint64_t size)
 {
-    if (failsToRead)
+    if (failsToRead || (readsBeforeFailure && (*readsBeforeFailure)-- == 0))
         QUORVEL_THROW(IOError, "The disk is gone.");
     bytesRead += size;
     return MemoryDataSource::read(buffer, size);

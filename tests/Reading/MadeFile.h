@@ -95,6 +95,8 @@ public:
     std::uint64_t bytesRead = 0;
     std::uint64_t seeks = 0;
     bool failsToRead = false;
+    /// After so many reads, one fails.
+    std::optional<int> readsBeforeFailure;
 };
 
 /// This is a reader of a made file that counts the partition packs which it reads.

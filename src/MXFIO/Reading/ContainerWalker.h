@@ -36,7 +36,8 @@ public:
 
     /// The moves return false when there is no such place.
     bool rewind();
-    /// Goes to an offset of the container, at which this element of this content package starts.
+    /// Goes to an offset of the container, at which this element of this content package starts. The offset 0 leads to
+    /// the first content package, also when it is an estimate for a later one.
     bool goTo(std::uint64_t offset, long long contentPackage, std::uint32_t elementIndex, bool customWrapped);
     void goToBodyOf(Partition& partition);
     /// Goes back to where the reader of an element left off. That is saved when the walk has passed the place since,

@@ -23,7 +23,7 @@ void ElementEssenceReader::rewind()
     long long first = contentPackage();
     if (isPicture())
         first = std::min(first, contentPackageOf(startPosition()));
-    takePlaceOfWalker(first);
+    startAtWalker(first);
     startWith(first);
 }
 
@@ -33,14 +33,14 @@ std::optional<long long> ElementEssenceReader::contentPackageSeek(long long cont
     bool const isFound = contentPackage > 0 && setup().container.fineSeek(contentPackage, trackNumber());
     if (!isFound && !setup().container.seek(contentPackage))
         return std::nullopt;
-    takePlaceOfWalker(contentPackage);
+    startAtWalker(contentPackage);
     return contentPackage;
 }
 
-void ElementEssenceReader::takePlaceOfWalker(long long firstContentPackage)
+void ElementEssenceReader::startAtWalker(long long contentPackage)
 {
     place_ = setup().walker.place();
-    firstContentPackage_ = place_.contentPackage < firstContentPackage ? firstContentPackage : 0;
+    firstContentPackage_ = place_.contentPackage < contentPackage ? contentPackage : 0;
 }
 
 std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64_t maxSkip)
@@ -48,10 +48,9 @@ std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64
     ContainerWalker& walker = setup().walker;
     walker.resume(place_, elementPosition());
     std::optional<KLV::PacketHeader> header;
-    do {
+    do
         header = walker.nextOf(elementKey(), maxSkip);
-        place_ = walker.place();
-    } while (header && walker.lastContentPackage() < firstContentPackage_);
+    while (header && walker.lastContentPackage() < firstContentPackage_);
     return header;
 }
 
@@ -63,6 +62,7 @@ void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
     long long const next = contentPackage() + 1;
     finishEditUnit(unit, startOfContentPackage(next) - startOfContentPackage(contentPackage()), next);
     unit.packet = setup().walker.open(*header);
+    place(setup().walker.place()); // When the index has failed to load before, the packet comes again.
 }
 
 } // namespace Quorvel::MXFIO

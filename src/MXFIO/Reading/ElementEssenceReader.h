@@ -17,10 +17,13 @@ protected:
     ElementEssenceReader(ElementSetup const& setup, WithoutRewinding) : BaseElementEssenceReader(setup) {}
 
     std::optional<long long> contentPackageSeek(long long contentPackage) override;
-    /// Makes reading go on from where the walker stands, with the packet of this content package.
-    void takePlaceOfWalker(long long firstContentPackage);
-    /// Returns the next packet of the element.
+    /// Makes reading start where the walker stands, with a content package. The walker stands at that, or at the start
+    /// of the container when nothing tells where it is; then all packets before it are passed over.
+    void startAtWalker(long long contentPackage);
+    /// Returns the next packet of the element. It comes again until the reader's place is moved on to the walker's.
     std::optional<KLV::PacketHeader> searchNextKLV(std::uint64_t maxSkip);
+    ContainerWalker::Place const& place() const { return place_; }
+    void place(ContainerWalker::Place const& place) { place_ = place; }
 
 private:
     ContainerWalker::Place place_;

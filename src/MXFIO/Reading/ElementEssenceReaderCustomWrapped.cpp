@@ -6,6 +6,7 @@
 #include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace Quorvel::MXFIO {
@@ -73,7 +74,7 @@ std::optional<long long> ElementEssenceReaderCustomWrapped::contentPackageSeek(l
         }
     }
     packet_.reset();
-    takePlaceOfWalker(0);
+    startAtWalker(0);
     return start;
 }
 
@@ -90,9 +91,22 @@ void ElementEssenceReaderCustomWrapped::nextEditUnit(std::uint64_t maxSkip, Edit
 {
     if (!cutsValues_)
         return ElementEssenceReader::nextEditUnit(maxSkip, unit);
-    if (!beginEditUnit(unit) || !findUnreadBytes(maxSkip))
+    if (!beginEditUnit(unit))
         return;
+    auto const start = std::tuple(place(), packet_, usedBytes_);
+    try {
+        cutEditUnit(maxSkip, unit);
+    } catch (...) { // The bytes that were taken so far come again.
+        place(std::get<0>(start));
+        std::tie(std::ignore, packet_, usedBytes_) = start;
+        throw;
+    }
+}
 
+void ElementEssenceReaderCustomWrapped::cutEditUnit(std::uint64_t maxSkip, EditUnit& unit)
+{
+    if (!findUnreadBytes(maxSkip))
+        return;
     // From the last edit unit of the index on, the rest of each packet counts as a unit.
     long long const next = masterEditUnits_.endOf(contentPackage());
     std::optional<std::uint64_t> const begin = masterEditUnits_.byteOffsetOf(contentPackage());
@@ -114,6 +128,7 @@ bool ElementEssenceReaderCustomWrapped::findUnreadBytes(std::uint64_t maxSkip)
         std::optional<KLV::PacketHeader> const next = searchNextKLV(maxSkip);
         if (!next)
             return false;
+        place(setup().walker.place());
         usedBytes_ -= packet_ ? packet_->length : 0;
         packet_ = next;
     }

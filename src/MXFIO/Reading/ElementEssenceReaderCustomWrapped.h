@@ -23,6 +23,7 @@ private:
     bool indexCountsValueBytes() const;
     std::optional<long long> contentPackageSeek(long long contentPackage) override;
     Partition* partitionWithValueOffset(std::uint64_t offset, long long editUnit) const;
+    void cutEditUnit(std::uint64_t maxSkip, EditUnit& unit);
     bool findUnreadBytes(std::uint64_t maxSkip);
     std::unique_ptr<KLV::Packet> takeBytes(std::uint64_t size, std::uint64_t maxSkip);
     std::unique_ptr<KLV::Packet> assemble(std::uint64_t size, std::uint64_t maxSkip);
