@@ -20,6 +20,8 @@ using Tests::Script;
 using Tests::scripted;
 
 inline constexpr KLV::ValueLabel<"03.0d.01.03.01.02.7f.01.00"> LABEL;
+/// Under this label, a reader holds the first content package against the constant size of the index.
+inline constexpr KLV::ValueLabel<"02.0d.01.03.01.02.04.60.01"> FRAME_WRAPPED_MPEG;
 inline constexpr unsigned int TIMECODE_TRACK_ID = 1;
 inline constexpr long long TEN_O_CLOCK = 900'000;
 
@@ -28,7 +30,7 @@ class TestMux : public Multiplexer::Mux {
 public:
     explicit TestMux(
         Rational<int> const& rate = 25, SharedPtr<Metadata::PartitionMetadata> header = Tests::newHeaderMetadata())
-        : Mux(header, LABEL(), rate, nullptr, 0, TIMECODE_TRACK_ID, 2, 1)
+        : Mux(header, FRAME_WRAPPED_MPEG(), rate, nullptr, 0, TIMECODE_TRACK_ID, 2, 1)
     {
     }
 

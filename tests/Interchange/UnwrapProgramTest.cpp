@@ -96,14 +96,16 @@ TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
 {
     auto const whole = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
     constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
-    auto const withoutSoundKeyBehind = [&](std::size_t offset) {
+    auto const withoutSoundKeys = [&](std::size_t offset, int count) {
         auto bytes = whole;
-        *std::search(bytes.begin() + offset, bytes.end(), std::begin(SOUND_KEY), std::end(SOUND_KEY)) = 0;
+        for (auto key = bytes.begin() + offset; count > 0; --count)
+            *(key = std::search(key, bytes.end(), std::begin(SOUND_KEY), std::end(SOUND_KEY))) = 0;
         writeFile(folder_ / L"damaged.mxf", bytes);
         return unwrap(folder_ / L"damaged.mxf");
     };
-    EXPECT_THAT(withoutSoundKeyBehind(whole.size() / 2).errors, HasSubstr("track-2: Warning: some of the essence"));
-    EXPECT_THAT(withoutSoundKeyBehind(0).output, HasSubstr("The track with the ID 3 has no essence"));
+    for (std::size_t const offset : {std::size_t{0}, whole.size() / 2})
+        EXPECT_THAT(withoutSoundKeys(offset, 1).errors, HasSubstr("track-2: Warning: some of the essence"));
+    EXPECT_THAT(withoutSoundKeys(0, 50).output, HasSubstr("The track with the ID 3 has no essence"));
 }
 
 TEST_F(Unwrap, NamesTheFileThatFails)

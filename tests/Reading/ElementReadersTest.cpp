@@ -132,6 +132,86 @@ TEST(FrameWrapping, TimesContentPackagesByTheirTracksWithoutAnIndex)
     }
 }
 
+/// Returns one content package for each text. In those, P stands for a picture, S for sound and d for a dark packet.
+std::vector<Bytes> packages(Texts const& texts)
+{
+    int pictures = 0, sounds = 0;
+    std::vector<Bytes> packages;
+    for (std::string const& text : texts) {
+        packages.emplace_back();
+        for (char const kind : text)
+            packages.back() = joined({packages.back(), kind == 'P'   ? packet(PICTURE, "P" + std::to_string(pictures++))
+                                                       : kind == 'S' ? packet(SOUND, "S" + std::to_string(sounds++))
+                                                                     : darkPacket(SOUND)});
+    }
+    return packages;
+}
+
+TEST(FrameWrapping, DeliversAllOfATrackHoweverItsPacketsLieInTheContentPackages)
+{
+    Rate const frames{125, 3};
+    std::string const two = "S0@0 S1@1 ", three = two + "S2@2 ", five = three + "S3@3 S4@4 ";
+    struct Case {
+        char const* what;
+        Texts packages;
+        Rate soundRate;
+        std::string sound; // This is empty when the reader cannot tell where the sound belongs.
+        std::string soundWithoutIndex;
+    };
+    Case const cases[] = {
+        {"one packet each", {"PS", "PS", "PS"}, 25, three, three},
+        {"dark packets in the first", {"dPddS", "PS", "PS"}, 25, three, three},
+        {"sound in frames of 24 ms", {"PSS", "PSS", "PS"}, frames, five, five},
+        {"sound in frames of 80 ms", {"P", "PS", "P", "PS"}, {25, 2}, two, two},
+        {"sound that starts later", {"P", "PS", "PS"}, 25, two, ""},
+        {"two packets of sound each", {"PSS", "PSS", "PSS"}, 25, "", ""},
+        {"two pictures each", {"PPS", "PPS", "PPS"}, 25, "", ""},
+    };
+    for (Case const& c : cases) {
+        Bytes essence;
+        std::vector<std::uint64_t> offsets;
+        for (Bytes const& package : packages(c.packages)) {
+            offsets.push_back(essence.size());
+            essence = joined({essence, package});
+        }
+        auto const endOfFirstPacket = essence.begin() + KL + essence[KL - 1];
+        for (Bytes const& index : {Segment{.entries = entriesAt(offsets)}.bytes(), Bytes()}) {
+            SCOPED_TRACE(std::string(c.what) + (index.empty() ? ", no index" : ""));
+            MadeFile const oneBody{{{}, {essence}, {.index = index}}};
+            MadeFile const twoBodies{
+                {{}, {{essence.begin(), endOfFirstPacket}}, {{endOfFirstPacket, essence.end()}}, {.index = index}}};
+            std::string const& expected = index.empty() ? c.soundWithoutIndex : c.sound;
+            for (MadeFile const& made : {oneBody, twoBodies}) {
+                std::string sound;
+                std::wstring const failure = exceptionOf([&] {
+                    Container const file(made, FRAME_WRAPPED(), {{PICTURE, 3}, {SOUND, UNKNOWN, c.soundRate}});
+                    file.track(1);
+                    for (Delivery const& unit : readAll(*file.track(2)))
+                        sound += unit.bytes + "@" + std::to_string(unit.position) + " ";
+                });
+                EXPECT_EQ(sound, expected);
+                EXPECT_EQ(failure, expected.empty() ? L"NotImplemented" : L"");
+            }
+        }
+    }
+}
+
+TEST(FrameWrapping, SeeksToTheExactPacketOfSoundInFramesOfItsOwn)
+{
+    Rate const frames{125, 3};
+    std::vector<Bytes> const bodies = packages({"PSS", "PSS", "PS"});
+    Container const file(
+        {{{}, {joined({bodies[0], bodies[1], bodies[2]})}, {}}}, FRAME_WRAPPED(), {{PICTURE, 3}, {SOUND, 5, frames}});
+    auto const sound = file.track(2, 0, 5, frames);
+    for (int const target : {3, 4, 1}) {
+        ASSERT_TRUE(sound->seek(target));
+        EXPECT_THAT(described(*sound, 1), ElementsAre("S" + std::to_string(target) + "@0+1"));
+    }
+    EXPECT_TRUE(sound->seek(5));
+    EXPECT_THAT(bytesLeft(*sound), ElementsAre());
+    EXPECT_THAT(bytesLeft(*file.track(1)), ElementsAre("P0", "P1", "P2"));
+}
+
 TEST(FrameWrapping, LetsReadersTakeTurnsInAnyOrder)
 {
     Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
@@ -208,8 +288,20 @@ TEST(ClipWrapping, IsRecognisedUnderAnyLabel)
             EXPECT_EQ(readAll(*file.track(1)).size(), index.empty() ? 1U : 10U);
         }
     }
+    MadeFile const behindOthers{{{}, {joined({packet(SYSTEM, "s"), darkPacket(), packet(SOUND, SAMPLES)})}, {}}};
+    EXPECT_THAT(bytesLeft(*Container(behindOthers, CLIP_WRAPPED(), {{SOUND, 10, 100}}).track(1)), ElementsAre(SAMPLES));
     Container const oneFrame(clipWith({}), FRAME_WRAPPED(), {{SOUND, 1}});
     EXPECT_EQ(oneFrame.container->editRate(), 25);
+}
+
+TEST(ClipWrapping, IsRefusedWhenAnotherClipFollows)
+{
+    Bytes const first = packet(SOUND, SAMPLES), second = packet(SOUND + 1, SAMPLES);
+    for (MadeFile const& made : {MadeFile{{{}, {joined({first, second})}, {}}}, MadeFile{{{}, {first}, {second}, {}}}})
+        EXPECT_EQ(exceptionOf([&] {
+            Container(made, CLIP_WRAPPED(), {{SOUND, 10}, {SOUND + 1, 10}});
+        }),
+            L"NotImplemented");
 }
 
 TEST(ClipWrapping, ComesWholeWithoutAnIndex)

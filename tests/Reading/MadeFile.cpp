@@ -51,6 +51,14 @@ Bytes packets(std::uint32_t trackNumber, std::vector<std::string> const& values)
 
 Bytes fill(std::size_t valueLength) { return packetWithKey(KLV::fillItemKey(), std::string(valueLength, '\0')); }
 
+Bytes darkPacket(std::uint32_t trackNumber)
+{
+    Bytes bytes = packet(trackNumber, "dark");
+    bytes[8] = 0x0E;
+    bytes[9] = 0x7F;
+    return bytes;
+}
+
 Bytes Segment::bytes() const
 {
     IndexTables::IndexTableSegment segment(4);

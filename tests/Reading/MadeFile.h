@@ -39,6 +39,8 @@ Bytes packet(std::uint32_t trackNumber, std::string const& value);
 /// Returns a packet of the element for each value.
 Bytes packets(std::uint32_t trackNumber, std::vector<std::string> const& values);
 Bytes fill(std::size_t valueLength);
+/// Returns a packet whose key no standard has. The last bytes of that are a track number.
+Bytes darkPacket(std::uint32_t trackNumber = PICTURE);
 
 struct Segment {
     long long start = 0;

@@ -113,9 +113,9 @@ Bytes const TWO_PACKAGES = joined({PACKAGE, PACKAGE});
 
 TEST(Seeker, PlacesElementsOnlyByDeltaEntriesThatFit)
 {
-    std::vector<IndexEntry> entries = entriesAt({0, 1000});
+    std::vector<IndexEntry> entries = entriesAt({0, 125});
     for (IndexEntry& entry : entries)
-        entry.addSliceOffset(0, 333);
+        entry.addSliceOffset(0, 100);
     struct Case {
         char const* what;
         std::vector<DeltaEntry> deltas;
@@ -124,9 +124,9 @@ TEST(Seeker, PlacesElementsOnlyByDeltaEntriesThatFit)
         long long soundOffset;
     };
     Case const cases[] = {
-        {"a slice for the sound", {{0, 0, 0}, {-1, 0, 42}, {0, 1, 0}}, 3, 1000, 1333},
-        {"one slice", {{0, 0, 0}, {-1, 0, 42}, {0, 0, 100}}, 3, 1000, 1100},
-        {"no entry for the sound", {{0, 0, 0}, {-1, 0, 42}}, 3, 1000, NOT_AVAILABLE},
+        {"a slice for the sound", {{0, 0, 0}, {-1, 0, 42}, {0, 1, 0}}, 3, 125, 225},
+        {"one slice", {{0, 0, 0}, {-1, 0, 42}, {0, 0, 100}}, 3, 125, 225},
+        {"no entry for the sound", {{0, 0, 0}, {-1, 0, 42}}, 3, 125, NOT_AVAILABLE},
         {"an entry inside the picture", {{0, 0, 0}, {-1, 0, 42}, {0, 0, 50}}, 3, NOT_AVAILABLE, NOT_AVAILABLE},
         {"no entries", {}, 4, NOT_AVAILABLE, NOT_AVAILABLE},
     };
@@ -157,6 +157,7 @@ TEST(Seeker, HoldsTheFirstPackageAgainstAConstantSize)
     };
     EXPECT_THAT(learn({.editUnitByteCount = 128}, false), HasSubstr(L"Edit Unit Byte Count is different"));
     EXPECT_EQ(learn({.editUnitByteCount = 128}, true), L"");
+    EXPECT_EQ(learn({.editUnitByteCount = 125, .deltas = {{0, 0, 0}, {0, 0, 42}, {0, 1, 0}}}, false), L"");
     EXPECT_THAT(learn({.editUnitByteCount = 125, .deltas = {{0, 0, 0}, {0, 0, 21}}}, false),
         HasSubstr(L"The current file indexes more than one System element."));
 }

@@ -35,7 +35,7 @@ public:
 
     /// `loadRIP` lets the reader load the random index pack. `scanContainerSize` allows a walk through all partitions
     /// to learn the average size of an edit unit. The profile may be null. On a source that grows, this waits for the
-    /// first content package.
+    /// first content package and, when that lacks an element, for those behind it.
     ContentStorageReader(Reader& reader, Metadata::Structural::EssenceContainerData& containerData, bool loadRIP,
         bool scanContainerSize, Templates::SharedPtr<ContentStorageProfile> profile);
     ContentStorageReader(ContentStorageReader const&) = delete;
@@ -44,7 +44,8 @@ public:
 
     /// Returns a new reader for a range of a track of the source package. `start` and `duration`, which is -1 when
     /// unknown, count edit units of `editRate`. Throws NotFound for a track that the package or the container does not
-    /// have, and InvalidElement for a range that is longer than the track.
+    /// have, InvalidElement for a range that is longer than the track, and NotImplemented when a content package has
+    /// several packets of the track, unless they are sound or data and each is an edit unit.
     std::unique_ptr<ElementReader> elementReader(
         std::uint32_t trackID, long long start, long long duration, Templates::Rational<int> const& editRate);
 
@@ -122,6 +123,7 @@ private:
 
     void checkRequestedDuration(Metadata::Structural::TimelineTrack const& track, long long duration,
         Templates::Rational<int> const& editRate) const;
+    bool hasPacketPerEditUnit(ElementSetup const& setup) const;
     std::unique_ptr<ElementReader> createElementReader(ElementSetup const& setup) const;
 
     Reader& reader_;

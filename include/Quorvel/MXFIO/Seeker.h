@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/KLV/PacketHeader.h>
 #include <Quorvel/MXFIO/ContentStorageProfile.h>
 #include <Quorvel/MXFIO/IndexTableCache.h>
 #include <Quorvel/MXFIO/PartitionProvider.h>
@@ -75,10 +76,11 @@ public:
 
     // ---- Elements ----
 
-    /// Learns the elements from the first content package of a partition. Throws InvalidFormat when that package
-    /// contradicts the index, and NotImplemented when the index names more than one system element.
+    /// Learns the elements from the first content package, which starts in this partition. Those of `trackNumbers` that
+    /// it lacks are looked for in the next packages. Throws InvalidFormat when the first package contradicts the index,
+    /// and NotImplemented when the index names more than one system element, or when a clip is not alone.
     void fillTrackNumbers(Partition* partition, std::uint32_t maximumToSkip, bool clipWrapped, bool customWrapped,
-        bool wrappingUndetermined);
+        bool wrappingUndetermined, std::vector<std::uint32_t> const& trackNumbers = {});
     /// Returns the track numbers, without their element counts, in the order of the content package.
     std::vector<std::uint32_t> elements() const;
     std::uint64_t elementsCount() const { return elements_.size(); }
@@ -88,6 +90,9 @@ public:
     /// Returns the same, or with `next` the position of the element that comes next. An unknown key gives 0.
     std::uint32_t elementIndexForTrack(KLV::Key const& key, bool next) const;
     bool trackNumberExists(std::uint32_t trackNumber) const { return positionOf(trackNumber).has_value(); }
+    /// Returns how many packets of the element at this position the first content package has. That is 0 for an element
+    /// that comes later.
+    std::uint32_t packetsInFirstPackage(std::uint32_t position) const { return elements_.at(position).packets; }
     /// Tells whether the element is stored in another order than it is displayed.
     bool temporalReordering(std::uint32_t trackNumber) const;
     /// Returns the track number of that element, or 0.
@@ -113,18 +118,20 @@ private:
     struct Element {
         std::uint32_t trackNumber; // The element count is cleared.
         IndexTables::DeltaEntry deltaEntry;
-        std::optional<std::uint32_t> deltaIndex; // There is none for an entry that is made up from the first package.
+        std::optional<std::uint32_t> deltaIndex; // There is none for an entry that is made up.
+        std::uint32_t packets;                   // The first content package has so many of the element.
         std::optional<bool> posTableIsInSeconds = std::nullopt;
     };
 
-    /// This is how far the walk through the first content package has come.
+    /// This is how far the walk through the first content packages has come.
     struct PackageWalk {
-        std::uint32_t deltaIndex = 0; // This delta entry is the next one.
-        std::uint8_t slice = 0;
-        std::uint64_t byteCount = 0; // It starts again with each slice.
-        std::uint64_t packageOffset = 0;
+        Partition* partition;
+        std::uint32_t maximumToSkip;
+        std::vector<std::uint32_t> const& trackNumbers; // These elements are looked for.
+        std::optional<std::uint64_t> packageSize = {};  // This is what the index says of the first package.
+        std::uint64_t packageOffset = 0;                // It counts the bytes of the first package.
         std::uint64_t firstKLSize = 0;
-        bool isCutShort = false; // The data end before the package has its constant size.
+        std::uint32_t deltaIndex = 0; // The delta entries before this one lead to earlier packets.
     };
 
     /// This is how BodyOffsets count custom-wrapped essence, as far as the file has been looked at.
@@ -159,12 +166,17 @@ private:
     void learnAverage(std::uint64_t editUnitCount, std::uint64_t byteOffset) const;
 
     std::optional<std::uint32_t> positionOf(std::uint32_t trackNumber) const;
-    void fillTrackNumberOfClip(Partition& partition, std::uint32_t maximumToSkip);
-    void walkFirstPackage(Partition& partition, std::uint32_t maximumToSkip, PackageWalk& walk);
-    bool registerElement(std::uint32_t trackNumber, PackageWalk& walk);
+    bool knowsAll(std::vector<std::uint32_t> const& trackNumbers) const;
+    bool hasRepeatedElement() const;
+    std::optional<KLV::PacketHeader> nextPacket(PackageWalk& walk);
+    void fillTrackNumberOfClip(PackageWalk& walk);
+    bool walkFirstPackage(PackageWalk& walk);
+    bool startsSecondPackage(KLV::PacketHeader const& header, PackageWalk const& walk) const;
+    std::optional<std::uint64_t> firstPackageSize() const;
     std::optional<std::uint64_t> offsetInFirstPackage(std::uint32_t deltaIndex) const;
-    void passDeltaEntryOfFill(PackageWalk& walk) const;
-    Element nextElement(std::uint32_t trackNumber, PackageWalk& walk);
+    std::optional<std::uint32_t> passDeltaEntries(PackageWalk& walk, bool isElement);
+    void registerElement(std::uint32_t trackNumber, std::optional<std::uint32_t> deltaIndex);
+    void findLateElements(PackageWalk& walk);
     void checkFirstPackageSize(Partition const& partition, PackageWalk const& walk, bool customWrapped);
 
     IndexTables::IndexEntry const* indexEntryOf(long long editUnit) const;
@@ -202,7 +214,7 @@ private:
 
     std::vector<Element> elements_;
     std::uint32_t temporalReorderingTrackNumber_ = 0;
-    std::optional<std::uint32_t> systemElement_; // This is a position in the content package.
+    std::optional<std::uint32_t> systemTrackNumber_;
 };
 
 } // namespace Quorvel::MXFIO

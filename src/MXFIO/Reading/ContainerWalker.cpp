@@ -15,7 +15,10 @@ namespace Quorvel::MXFIO {
 
 namespace {
 
-bool isSystemItem(KLV::Key const& key) { return itemTypeOf(key2TrackNumber(key)) == ItemType::CP_SYSTEM; }
+bool isSystemItem(KLV::Key const& key)
+{
+    return isElement(key) && itemTypeOf(key2TrackNumber(key)) == ItemType::CP_SYSTEM;
+}
 
 void advance(long long& contentPackage)
 {
@@ -128,17 +131,18 @@ void ContainerWalker::countElement(KLV::PacketHeader const& header, std::uint32_
     lastPacketEnds_[element] = header.endOffset();
 
     // A system item has several packets, and a seek to the element behind it goes to its first.
-    bool const continuesSystemItem = isSystemItem(header.key) && element + 1 == place_.elementIndex;
-    if (element < place_.elementIndex && !continuesSystemItem)
-        advance(place_.contentPackage); // The last element of the package before was missing.
+    bool const mayComeAgain = seeker_.packetsInFirstPackage(element) > 1;
+    bool const continuesItem = (isSystemItem(header.key) || mayComeAgain) && element + 1 == place_.elementIndex;
+    if (element < place_.elementIndex && !continuesItem)
+        advance(place_.contentPackage); // The last element of the package before was missing, or might have come again.
     lastContentPackage_ = place_.contentPackage;
 
-    if (element == 0 && !continuesSystemItem && lastContentPackage_ > 0) {
+    if (element == 0 && !continuesItem && lastContentPackage_ > 0) {
         std::uint64_t const offsetInBody = header.keyOffset - place_.partition->bodyAbsoluteOffset();
         seeker_.editUnitCompleted(lastContentPackage_, place_.partition->partitionPack().bodyOffset() + offsetInBody);
     }
     place_.elementIndex = element + 1;
-    if (place_.elementIndex == seeker_.elementsCount()) {
+    if (place_.elementIndex == seeker_.elementsCount() && !mayComeAgain) {
         place_.elementIndex = 0;
         advance(place_.contentPackage);
     }

@@ -41,14 +41,23 @@ std::uint32_t bodySIDOf(EssenceContainerData const& containerData)
     return containerData.bodySID()->value();
 }
 
-/// Tells whether anything but fill follows in the container, as far as the data go.
+/// Passes over the system item and over fill and dark packets, of which so many may stand in one place.
+std::optional<KLV::PacketHeader> nextEssence(ContainerWalker& walker)
+{
+    constexpr int MAX_PACKETS_BEFORE = 1000;
+    for (int i = 0; i < MAX_PACKETS_BEFORE; ++i) {
+        std::optional<KLV::PacketHeader> const header = walker.next(MAX_SKIP_IN_FIRST_PACKAGE);
+        if (!header || isEssenceElement(header->key))
+            return header;
+    }
+    return std::nullopt;
+}
+
+/// Tells whether more essence follows in the container, as far as the data go.
 bool hasMoreEssence(ContainerWalker& walker)
 {
     try {
-        std::optional<KLV::PacketHeader> header;
-        while ((header = walker.next(MAX_SKIP_IN_FIRST_PACKAGE)) && KLV::isFillItem(header->key)) {
-        }
-        return header.has_value();
+        return nextEssence(walker).has_value();
     } catch (Exceptions::KeyNotFound const&) {
         return true;
     }
@@ -178,18 +187,23 @@ void ContentStorageReader::learnWrappingAndElements()
     Partition* const first = skipEmptyBodies(reader_, walker_->place().partition, bodySID_);
     if (first)
         walker_->goToBodyOf(*first);
-    if (!first || !(firstPacket_ = walker_->next(MAX_SKIP_IN_FIRST_PACKAGE)))
+    if (!first || !(firstPacket_ = nextEssence(*walker_)))
         return;
     // Some writers of OP-Atom put their clip under the label of frame wrapping.
     if ((wrapping_ == Wrapping::CLIP || isOPAtom(*first)) && isUnfinishedClip(reader_, *firstPacket_)) {
         wrapping_ = Wrapping::CLIP;
         firstPacket_->length = lengthOfUnfinishedClip(reader_, *first, *firstPacket_);
         walker_->correctLength(*firstPacket_);
-    } else if (wrapping_ == Wrapping::FRAME && !KLV::isFillItem(firstPacket_->key)) {
+    } else if (wrapping_ == Wrapping::FRAME) {
         wrapping_ = evidentWrapping(labelled.has_value());
     }
-    seeker_->fillTrackNumbers(
-        first, MAX_SKIP_IN_FIRST_PACKAGE, wrapping_ == Wrapping::CLIP, wrapping_ == Wrapping::CUSTOM, !labelled);
+    std::vector<std::uint32_t> trackNumbers;
+    for (auto const& [trackNumber, trackID] : metadataInfo_.trackNumber2TrackID) {
+        if (itemTypeOf(trackNumber) != 0) // The others, such as timecode tracks, have no essence.
+            trackNumbers.push_back(trackNumber);
+    }
+    seeker_->fillTrackNumbers(first, MAX_SKIP_IN_FIRST_PACKAGE, wrapping_ == Wrapping::CLIP,
+        wrapping_ == Wrapping::CUSTOM, !labelled, trackNumbers);
 }
 
 std::optional<ContentStorageReader::Wrapping> ContentStorageReader::labelledWrapping() const

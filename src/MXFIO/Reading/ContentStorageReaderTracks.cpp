@@ -3,8 +3,10 @@
 #include "ElementEssenceReaderClipWrap.h"
 #include "ElementEssenceReaderClipWrapEmulated.h"
 #include "ElementEssenceReaderCustomWrapped.h"
+#include "ElementEssenceReaderPacketPerUnit.h"
 
 #include <Quorvel/MXFIO/CustomElementReaderFactory.h>
+#include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/Seeker.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/EssenceContainerData.h>
@@ -108,8 +110,26 @@ void ContentStorageReader::checkRequestedDuration(
         "(sourcePackageDuration - trackDurationRational) < 1", "SourcePackage duration is inconsistent.");
 }
 
+// An element comes once in each content package, or else as often as an edit unit of its track starts there.
+bool ContentStorageReader::hasPacketPerEditUnit(ElementSetup const& setup) const
+{
+    KLV::Key const key = trackNumber2Key(Types::UInt32(setup.trackNumber));
+    std::uint32_t const packets = seeker_->packetsInFirstPackage(seeker_->elementIndexForTrack(key, false));
+    Rational<long long> const editUnits = editUnitsConverter(1, editRate_, setup.trackEditRate);
+    bool const startsLater = packets == 0 && editUnits >= 1 && hasIndexingInformation();
+    if (packets == 1 || startsLater)
+        return false;
+    // The index knows the key frames of one picture for each content package.
+    bool const isPicture = dynamic_cast<GenericPictureEssenceDescriptor const*>(setup.descriptor);
+    if (isPicture || packets != (editUnits < 1 ? 0 : roundedUp(editUnits)))
+        QUORVEL_THROW(NotImplemented, "The track does not have one packet in each content package.");
+    return true;
+}
+
 std::unique_ptr<ElementReader> ContentStorageReader::createElementReader(ElementSetup const& setup) const
 {
+    if (wrapping_ == Wrapping::FRAME && hasPacketPerEditUnit(setup))
+        return std::make_unique<ElementEssenceReaderPacketPerUnit>(setup);
     if (wrapping_ == Wrapping::FRAME)
         return std::make_unique<ElementEssenceReader>(setup);
     if (wrapping_ == Wrapping::CUSTOM)

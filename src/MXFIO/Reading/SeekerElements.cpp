@@ -1,24 +1,27 @@
 #include <Quorvel/MXFIO/Seeker.h>
 
 #include "FileLayout.h"
+#include "Lookup.h"
 #include "TrackNumbers.h"
 
 #include <Quorvel/MXFIO/EssenceUtils.h>
-#include <Quorvel/Utils/SourcePositionScopeGuard.h>
+
+#include <algorithm>
 
 namespace Quorvel::MXFIO {
 
 namespace {
 
-/// A content package has five items of at most 127 elements each (SMPTE ST 379).
-constexpr std::size_t MAX_ELEMENTS = 5 * 127;
+/// The search for the end of the first content package, or for an element that it lacks, ends after so many packets. A
+/// package has five items of at most 127 elements each (SMPTE ST 379), and fill items between them.
+constexpr int MAX_PACKETS = 2 * 5 * 127;
 /// This PosTableIndex marks the element that is stored out of display order.
 constexpr int TEMPORAL_REORDERING = -1;
 
 } // namespace
 
-void Seeker::fillTrackNumbers(
-    Partition* partition, std::uint32_t maximumToSkip, bool clipWrapped, bool customWrapped, bool wrappingUndetermined)
+void Seeker::fillTrackNumbers(Partition* partition, std::uint32_t maximumToSkip, bool clipWrapped, bool customWrapped,
+    bool wrappingUndetermined, std::vector<std::uint32_t> const& trackNumbers)
 {
     if (!partition)
         return;
@@ -27,74 +30,128 @@ void Seeker::fillTrackNumbers(
     if (!partition)
         return;
     partition->rewind();
+    PackageWalk walk{partition, maximumToSkip, trackNumbers};
     if (clipWrapped)
-        return fillTrackNumberOfClip(*partition, maximumToSkip);
+        return fillTrackNumberOfClip(walk);
 
-    PackageWalk walk;
-    walkFirstPackage(*partition, maximumToSkip, walk);
-    if (editUnitByteCount_ != 0 && !wrappingUndetermined && !walk.isCutShort)
+    // The index of custom-wrapped essence may count edit units within a packet.
+    if (!customWrapped)
+        walk.packageSize = firstPackageSize();
+    bool const isCutShort =
+        !walkFirstPackage(walk) && !walk.partition->endAbsoluteOffset() && walk.packageOffset < editUnitByteCount_;
+    if (editUnitByteCount_ != 0 && !wrappingUndetermined && !isCutShort)
         checkFirstPackageSize(*partition, walk, customWrapped);
+    findLateElements(walk);
 }
 
-void Seeker::fillTrackNumberOfClip(Partition& partition, std::uint32_t maximumToSkip)
+bool Seeker::knowsAll(std::vector<std::uint32_t> const& trackNumbers) const
 {
-    std::optional<KLV::PacketHeader> const clip = partition.nextBodyHeader(maximumToSkip);
-    QUORVEL_ENFORCE(InvalidFormat, clip && !KLV::isFillItem(clip->key), "!KLV::isFillItem (key)",
-        "Expected Essence KLV on clip-wrapped body partition");
-    PackageWalk walk;
-    registerElement(key2TrackNumber(clip->key), walk);
+    return std::all_of(
+        trackNumbers.begin(), trackNumbers.end(), [&](auto number) { return trackNumberExists(number); });
 }
 
-void Seeker::walkFirstPackage(Partition& partition, std::uint32_t maximumToSkip, PackageWalk& walk)
+bool Seeker::hasRepeatedElement() const
+{
+    return std::any_of(elements_.begin(), elements_.end(), [](Element const& element) { return element.packets > 1; });
+}
+
+// The next partition may not have arrived yet, so the walk goes on there only when something is missing.
+std::optional<KLV::PacketHeader> Seeker::nextPacket(PackageWalk& walk)
+{
+    while (true) {
+        if (std::optional<KLV::PacketHeader> const header = walk.partition->nextBodyHeader(walk.maximumToSkip))
+            return header;
+        bool const isWhole = walk.packageSize ? walk.packageOffset >= *walk.packageSize : !hasRepeatedElement();
+        bool const isComplete = isWhole && knowsAll(walk.trackNumbers);
+        Partition* const next = isComplete ? nullptr : reader_.nextPartition(walk.partition, bodySID_);
+        if (!next)
+            return std::nullopt;
+        walk.partition = next;
+        next->rewind();
+    }
+}
+
+void Seeker::fillTrackNumberOfClip(PackageWalk& walk)
+{
+    auto const nextElement = [&] {
+        std::optional<KLV::PacketHeader> header;
+        while ((header = nextPacket(walk)) && !isEssenceElement(header->key))
+            reader_.klvReader().skipValue(*header);
+        return header;
+    };
+    std::optional<KLV::PacketHeader> const clip = nextElement();
+    QUORVEL_ENFORCE(
+        InvalidFormat, clip, "!KLV::isFillItem (key)", "Expected Essence KLV on clip-wrapped body partition");
+    registerElement(key2TrackNumber(clip->key), passDeltaEntries(walk, true));
+
+    Lookup const lookup(reader_); // The clip itself may still be arriving.
+    bool isAlone = true;
+    try {
+        reader_.klvReader().skipValue(*clip);
+        isAlone = !nextElement();
+    } catch (Exceptions::NotEnoughData const&) {
+    } catch (Exceptions::KeyNotFound const&) {
+    } catch (Exceptions::InvalidFormat const&) {
+    }
+    if (!isAlone)
+        QUORVEL_THROW(NotImplemented, "The clip-wrapped essence container has more than one packet of essence.");
+}
+
+// Returns false when no second package follows.
+bool Seeker::walkFirstPackage(PackageWalk& walk)
 {
     try {
-        while (std::optional<KLV::PacketHeader> const header = partition.nextBodyHeader(maximumToSkip)) {
+        for (int packets = 0; packets < MAX_PACKETS; ++packets) {
+            std::optional<KLV::PacketHeader> const header = nextPacket(walk);
+            if (!header)
+                break;
+            if (startsSecondPackage(*header, walk)) {
+                moveSource(reader_, header->keyOffset);
+                return true;
+            }
             if (walk.firstKLSize == 0)
                 walk.firstKLSize = header->size();
-            if (!KLV::isFillItem(header->key) && !registerElement(key2TrackNumber(header->key), walk))
-                return;
-            walk.byteCount = Templates::saturatingSum(walk.byteCount, header->klvLength());
+            std::optional<std::uint32_t> const deltaIndex = passDeltaEntries(walk, isElement(header->key));
+            if (isElement(header->key))
+                registerElement(key2TrackNumber(header->key), deltaIndex);
             walk.packageOffset = Templates::saturatingSum(walk.packageOffset, header->klvLength());
             reader_.klvReader().skipValue(*header);
         }
     } catch (Exceptions::NotEnoughData const&) {
     }
-    walk.isCutShort = !partition.endAbsoluteOffset() && walk.byteCount < editUnitByteCount_;
+    // Where no second package follows, the other elements may just have ended before one that comes again.
+    if (!walk.packageSize || walk.packageOffset < *walk.packageSize) {
+        for (Element& element : elements_)
+            element.packets = 1;
+    }
+    return false;
 }
 
-// Returns false when the element opens the next content package.
-bool Seeker::registerElement(std::uint32_t trackNumber, PackageWalk& walk)
+// Without an index, a package ends where the order of its elements begins again.
+bool Seeker::startsSecondPackage(KLV::PacketHeader const& header, PackageWalk const& walk) const
 {
-    if (trackNumberExists(trackNumber) || elements_.size() == MAX_ELEMENTS)
-        return false;
-    bool const continuesSystemItem = systemElement_ && itemTypeOf(trackNumber) == ItemType::CP_SYSTEM;
-    if (continuesSystemItem && offsetInFirstPackage(walk.deltaIndex) > walk.packageOffset)
-        return true;
-    passDeltaEntryOfFill(walk);
-    Element const element = nextElement(trackNumber, walk);
-    bool const hasDeltaEntries = deltaEntryArray_ && deltaEntryArray_->size() > 0;
-    if (hasDeltaEntries && walk.byteCount != element.deltaEntry.elementDelta())
-        return true; // The packet lies between two elements.
+    std::optional<std::uint32_t> const position =
+        isElement(header.key) ? positionOf(key2TrackNumber(header.key)) : std::nullopt;
+    if (!walk.packageSize)
+        return position && (elements_.size() == 1 || *position + 1 != elements_.size());
+    // An element that is not known yet must start behind the package, but for one that comes again its end will do.
+    return position ? Templates::saturatingSum(walk.packageOffset, header.klvLength()) > *walk.packageSize
+                    : walk.packageOffset >= *walk.packageSize;
+}
 
-    if (element.deltaEntry.posTableIndex() == TEMPORAL_REORDERING)
-        temporalReorderingTrackNumber_ = trackNumber;
-    if (itemTypeOf(trackNumber) == ItemType::CP_SYSTEM) {
-        QUORVEL_ENFORCE(NotImplemented, !systemElement_ || !hasDeltaEntries,
-            "systemTrackNumber_ == 0 || deltaEntryArray_ == nullptr || deltaEntryArray_ -> size () == 0",
-            "The current file indexes more than one System element.");
-        if (!systemElement_)
-            systemElement_ = static_cast<std::uint32_t>(elements_.size());
-    }
-    elements_.push_back(element);
-    ++walk.deltaIndex;
-    return true;
+// Returns where the index puts the second edit unit, unless it contradicts itself.
+std::optional<std::uint64_t> Seeker::firstPackageSize() const
+{
+    std::uint64_t first = 0;
+    std::uint64_t second = 0;
+    bool const isIndexed = containsIndexInformation() && byteOffsetForEditUnit(0, first) && first == 0 &&
+                           byteOffsetForEditUnit(1, second) && second > 0;
+    return isIndexed ? std::optional(second) : std::nullopt;
 }
 
 // Returns where a delta entry leads to, counted from the start of the first content package, if the index tells.
 std::optional<std::uint64_t> Seeker::offsetInFirstPackage(std::uint32_t deltaIndex) const
 {
-    if (!deltaEntryArray_ || deltaIndex >= deltaEntryArray_->size())
-        return std::nullopt;
     IndexTables::DeltaEntry const& delta = deltaEntryArray_->at(deltaIndex);
     if (delta.slice() == 0)
         return delta.elementDelta();
@@ -104,47 +161,85 @@ std::optional<std::uint64_t> Seeker::offsetInFirstPackage(std::uint32_t deltaInd
     return std::uint64_t{entry->sliceOffset(delta.slice() - 1)} + delta.elementDelta();
 }
 
-// An index may give the fill item behind an element a delta entry too, even where that fill is empty. Nothing marks
-// such an entry, but it is the one after it that leads to the next element.
-void Seeker::passDeltaEntryOfFill(PackageWalk& walk) const
+// Returns the delta entry that leads to the packet at which the walk has arrived, and passes it. An index may also have
+// entries for fill items, even where these are empty in the first package, so the last entry is the one.
+std::optional<std::uint32_t> Seeker::passDeltaEntries(PackageWalk& walk, bool isElement)
 {
-    if (elements_.empty() || offsetInFirstPackage(walk.deltaIndex + 1) != walk.packageOffset)
-        return;
-    IndexTables::DeltaEntry const& entry = deltaEntryArray_->at(++walk.deltaIndex);
-    walk.slice = entry.slice();
-    walk.byteCount = entry.elementDelta();
+    std::optional<std::uint32_t> found;
+    while (deltaEntryArray_ && walk.deltaIndex < deltaEntryArray_->size()) {
+        std::optional<std::uint64_t> const offset = offsetInFirstPackage(walk.deltaIndex);
+        if (!offset) // The size of the slices before is not known, so the elements are taken in their order.
+            return found || !isElement ? found : walk.deltaIndex++;
+        if (*offset > walk.packageOffset)
+            break;
+        if (*offset < walk.packageOffset)
+            deltaEntryArray_ = nullptr; // It leads into the packet before, so the entries are not for this package.
+        else
+            found = walk.deltaIndex++;
+    }
+    return deltaEntryArray_ ? found : std::nullopt;
 }
 
-// Gives the packet the next delta entry of the index, or one that is made up when there is none.
-Seeker::Element Seeker::nextElement(std::uint32_t trackNumber, PackageWalk& walk)
+void Seeker::registerElement(std::uint32_t trackNumber, std::optional<std::uint32_t> deltaIndex)
 {
-    auto const position = static_cast<std::uint32_t>(elements_.size());
-    if (!deltaEntryArray_ || walk.deltaIndex >= deltaEntryArray_->size()) {
-        IndexTables::DeltaEntry const madeUp(
-            static_cast<signed char>(position), walk.slice, static_cast<std::uint32_t>(walk.byteCount));
-        return {withoutElementCount(trackNumber), madeUp, std::nullopt};
+    if (std::optional<std::uint32_t> const position = positionOf(trackNumber)) {
+        ++elements_[*position].packets;
+        return;
     }
+    bool const hasDeltaEntries = deltaEntryArray_ && deltaEntryArray_->size() > 0;
+    if (itemTypeOf(trackNumber) == ItemType::CP_SYSTEM) {
+        if (systemTrackNumber_ && hasDeltaEntries) {
+            QUORVEL_ENFORCE(NotImplemented, !deltaIndex,
+                "systemTrackNumber_ == 0 || deltaEntryArray_ == nullptr || deltaEntryArray_ -> size () == 0",
+                "The current file indexes more than one System element.");
+            return; // The packet continues the system item.
+        }
+        systemTrackNumber_ = systemTrackNumber_.value_or(trackNumber);
+    }
+    // Without any delta entries, the values of a PosTable are taken to be for the elements in their order.
+    IndexTables::DeltaEntry const madeUp(hasDeltaEntries ? 0 : static_cast<signed char>(elements_.size()), 0, 0);
+    IndexTables::DeltaEntry const& entry = deltaIndex ? deltaEntryArray_->at(*deltaIndex) : madeUp;
+    if (entry.posTableIndex() == TEMPORAL_REORDERING)
+        temporalReorderingTrackNumber_ = trackNumber;
+    elements_.push_back({withoutElementCount(trackNumber), entry, deltaIndex, 1});
+}
 
-    IndexTables::DeltaEntry const& entry = deltaEntryArray_->at(walk.deltaIndex);
-    if (entry.slice() != walk.slice) {
-        walk.byteCount = 0;
-        ++walk.slice;
+// An element that comes less often than others, or starts later, may be missing from the first package.
+void Seeker::findLateElements(PackageWalk& walk)
+{
+    std::uint32_t next = 0; // The element at this position would come next.
+    try {
+        for (int packets = 0; packets < MAX_PACKETS && !knowsAll(walk.trackNumbers); ++packets) {
+            std::optional<KLV::PacketHeader> const header = nextPacket(walk);
+            if (!header)
+                return;
+            std::uint32_t const trackNumber = withoutElementCount(key2TrackNumber(header->key));
+            bool const isWanted = std::any_of(walk.trackNumbers.begin(), walk.trackNumbers.end(),
+                [&](std::uint32_t wanted) { return withoutElementCount(wanted) == trackNumber; });
+            if (std::optional<std::uint32_t> const position = findElement(header->key)) {
+                next = *position + 1;
+            } else if (isElement(header->key) && isWanted) {
+                elements_.insert(elements_.begin() + next, {trackNumber, {0, 0, 0}, std::nullopt, 0});
+                ++next;
+            }
+            reader_.klvReader().skipValue(*header);
+        }
+    } catch (Exceptions::NotEnoughData const&) {
+    } catch (Exceptions::KeyNotFound const&) {
+    } catch (Exceptions::InvalidFormat const&) {
     }
-    if (entry.elementDelta() < walk.byteCount)
-        deltaEntryArray_ = nullptr; // The delta entries do not describe this package.
-    return {withoutElementCount(trackNumber), entry, walk.deltaIndex};
 }
 
 void Seeker::checkFirstPackageSize(Partition const& partition, PackageWalk const& walk, bool customWrapped)
 {
-    std::uint64_t const valueBytes = Templates::saturatingDifference(walk.byteCount, walk.firstKLSize);
+    std::uint64_t const valueBytes = Templates::saturatingDifference(walk.packageOffset, walk.firstKLSize);
     bool const holdsSeveralUnits = partition.partitionPack().bodyOffset() == 0 && valueBytes > editUnitByteCount_;
     if (customWrapped && (holdsSeveralUnits || !partitionBodyOffsetIncludesKL()))
         QUORVEL_ENFORCE(InvalidFormat, valueBytes % editUnitByteCount_ == 0,
             "((sliceToElementDelta - klSize) % editUnitByteCount_) == 0",
             "Value of the custom wrapped essence is not a multiple of the editUnitByteCount.");
     else
-        QUORVEL_ENFORCE(InvalidFormat, walk.byteCount == editUnitByteCount_,
+        QUORVEL_ENFORCE(InvalidFormat, walk.packageOffset == editUnitByteCount_,
             "sliceToElementDelta == editUnitByteCount_", "Edit Unit Byte Count is different from the expected.");
 }
 
@@ -167,9 +262,12 @@ std::optional<std::uint32_t> Seeker::positionOf(std::uint32_t trackNumber) const
 
 std::optional<std::uint32_t> Seeker::findElement(KLV::Key const& key) const
 {
+    if (!isElement(key))
+        return std::nullopt;
     std::uint32_t const trackNumber = key2TrackNumber(key);
     std::optional<std::uint32_t> const position = positionOf(trackNumber);
-    return !position && itemTypeOf(trackNumber) == ItemType::CP_SYSTEM ? systemElement_ : position;
+    bool const continuesSystemItem = !position && systemTrackNumber_ && itemTypeOf(trackNumber) == ItemType::CP_SYSTEM;
+    return continuesSystemItem ? positionOf(*systemTrackNumber_) : position;
 }
 
 std::uint32_t Seeker::elementIndexForTrack(KLV::Key const& key, bool next) const
