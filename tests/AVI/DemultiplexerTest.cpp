@@ -111,5 +111,13 @@ TEST(AVIDemultiplexer, ReadsShortHeadersAndTheSuperIndex)
         EXPECT_EQ(Demultiplexer(inPieces(other)).initialize(), nullptr);
 }
 
+TEST(AVIDemultiplexer, DoesNotTakeAHalfReadHeaderForAWholeOne)
+{
+    std::string const file = avi(list("hdrl", chunk("avih", le32(40'000))) + list("movi", chunk("00dc", "a")));
+    Demultiplexer demultiplexer(failingOnce(inPieces(file, 10), 4));
+    EXPECT_EQ(exceptionOf([&] { demultiplexer.initialize(); }), L"IOError");
+    EXPECT_EQ(exceptionOf([&] { demultiplexer.initialize(); }), L"InvalidState");
+}
+
 } // namespace
 } // namespace Quorvel::Tests

@@ -92,6 +92,16 @@ TEST(PESParser, SkipsPayloadAndKnowsTheTimeOfItsPacket)
     EXPECT_EQ(packets.skip(1), 0u);
 }
 
+TEST(PESParser, DoesNotPassOverAPacketThatItsInputCouldNotGive)
+{
+    std::string const packets = pesPacket(0xE0, "payload") + pesPacket(0xE0, "payload");
+    for (int const read : {1, 3, 5}) {
+        PESParser parser(failingOnce(inPieces(packets, 5), read), 100, false);
+        EXPECT_EQ(exceptionOf([&] { drained(parser); }), L"IOError");
+        EXPECT_EQ(exceptionOf([&] { drained(parser); }), L"InvalidState");
+    }
+}
+
 TEST(PESParser, FailsAgainAndAgainWithoutAFirstPacket)
 {
     Source const none = parser("no start code at all");

@@ -76,6 +76,13 @@ TEST(ProgramStream, EndsNoAnalyzerQuietlyOnceItsInputHasFailed)
     }
 }
 
+TEST(ProgramStream, LooksForNoStreamsBehindAFailureOfItsInput)
+{
+    Demultiplexer demultiplexer(failingOnce(inPieces(pesPacket(0xE0, "payload") + packHeader(), 5), 3), 0);
+    EXPECT_EQ(exceptionOf([&] { demultiplexer.initialize(100); }), L"IOError");
+    EXPECT_EQ(exceptionOf([&] { demultiplexer.initialize(100); }), L"InvalidState");
+}
+
 TEST(ProgramStream, LosesNothingInFrontOfTheSystemHeaderOrWithoutOne)
 {
     std::string const endOfPacket = "ice" + startCode(0x02) + "\xFF\xFFslice";

@@ -5,8 +5,11 @@
 #include <Quorvel/Essence/Converters/PCMAudioChannelMixer.h>
 #include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
+#include <Quorvel/Essence/Converters/WaveToS302M.h>
 #include <Quorvel/Essence/Wave/WaveWriter.h>
 #include <Quorvel/KLV/Value.h>
+
+#include <initializer_list>
 
 namespace Quorvel::Tests {
 namespace {
@@ -63,6 +66,18 @@ TEST(WaveReader, SkipsWithinTheSoundOnly)
     EXPECT_EQ(bytesOf(*reader.read(1)), "c");
     EXPECT_EQ(reader.skip(100), 3U);
     EXPECT_TRUE(reader.endOfStream());
+}
+
+TEST(WaveReader, DoesNotWalkOnFromInsideAChunk)
+{
+    std::string const wave = waveOf(FORMAT + chunk("data", "abcd"));
+    ChunkLister reader(failingOnce(inPieces(wave, 9), 3));
+    WaveToS302M packets(failingOnce(inPieces(wave, 9), 3));
+    for (DataIO::SliceSource* const source : std::initializer_list<DataIO::SliceSource*>{&reader, &packets}) {
+        EXPECT_EQ(exceptionOf([&] { source->read(1); }), L"IOError");
+        EXPECT_EQ(exceptionOf([&] { source->read(1); }), L"InvalidState");
+        EXPECT_FALSE(source->endOfStream());
+    }
 }
 
 TEST(PCMWaveReader, TakesTheValidBitsOfAnExtensibleFormat)

@@ -35,6 +35,8 @@ protected:
 
     Platform::Synchronization::Mutex& mutex() const { return mutex_; }
     DataIO::SliceReader& reader() { return reader_; }
+    /// Is set once the input has failed. What reads outside of `readItem` keeps it up to date with `guardInput`.
+    bool& inputFailed() { return inputFailed_; }
     /// Returns the most bytes that may be passed over in search of the next packet.
     unsigned long long maximumToSkip() const { return maximumToSkip_; }
 

@@ -2,6 +2,7 @@
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/ByteCoders/FourCC.h>
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Riff.h>
 #include <Quorvel/Templates/Enforcement.h>
@@ -103,15 +104,17 @@ std::uint32_t compressionOf(std::uint32_t type, std::uint32_t handler, std::span
 
 AVIMainHeader const* AVIReader::initialize()
 {
-    if (!lists_.empty())
+    return DataIO::guardInput(inputFailed_, [this]() -> AVIMainHeader const* {
+        if (!lists_.empty())
+            return &mainHeader_;
+        unsigned int noStream = 0;
+        DataIO::Chain noEssence;
+        do {
+            if (!parseElement(noStream, noEssence))
+                return nullptr;
+        } while (!lists_.empty() && !isAmongEssence());
         return &mainHeader_;
-    unsigned int noStream = 0;
-    DataIO::Chain noEssence;
-    do {
-        if (!parseElement(noStream, noEssence))
-            return nullptr;
-    } while (!lists_.empty() && !isAmongEssence());
-    return &mainHeader_;
+    });
 }
 
 AVIStreamInfo AVIReader::info(unsigned int stream) const
@@ -131,11 +134,13 @@ AVIStreamInfo AVIReader::info(unsigned int stream) const
 
 bool AVIReader::read(unsigned int& streamNumber, DataIO::Chain& chain)
 {
-    do {
-        if (!parseElement(streamNumber, chain))
-            return false;
-    } while (!isAmongEssence());
-    return true;
+    return DataIO::guardInput(inputFailed_, [&] {
+        do {
+            if (!parseElement(streamNumber, chain))
+                return false;
+        } while (!isAmongEssence());
+        return true;
+    });
 }
 
 /// Takes one step: into a list, out of one, or over a chunk.

@@ -1,5 +1,6 @@
 #include <Quorvel/Essence/Converters/WaveToS302M.h>
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/Essence/AES3/S302M/SamplePair.h>
 #include <Quorvel/Essence/EditRates.h>
@@ -107,7 +108,10 @@ WaveToS302M::WaveToS302M(Templates::SharedPtr<DataIO::SliceSource> wave)
 
 WaveToS302M::~WaveToS302M() = default;
 
-bool WaveToS302M::preload() { return wave_->formatOfSound() != nullptr; }
+bool WaveToS302M::preload()
+{
+    return DataIO::guardInput(inputFailed_, [this] { return wave_->formatOfSound() != nullptr; });
+}
 
 std::unique_ptr<DataIO::Slice> WaveToS302M::read(std::uint64_t maximumSize)
 {

@@ -1,5 +1,6 @@
 #include "PESPacketReader.h"
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/Essence/MPEG/PESPacket.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
@@ -26,8 +27,12 @@ PESPacketReader::PESPacketReader(
 
 void PESPacketReader::start()
 {
-    if (streamId_)
-        return;
+    if (!streamId_)
+        DataIO::guardInput(inputFailed_, [this] { loadFirstPacket(); });
+}
+
+void PESPacketReader::loadFirstPacket()
+{
     if (startFailure_)
         std::rethrow_exception(startFailure_);
     try {
@@ -60,12 +65,14 @@ std::uint8_t PESPacketReader::findFirstStream()
 
 PESPacketReader::Outcome PESPacketReader::loadPayload()
 {
-    while (payload_.empty()) {
-        if (!findPacket())
-            return reader_.hasData() ? Outcome::SEARCH_FAILED : Outcome::END_OF_INPUT;
-        loadPacket();
-    }
-    return Outcome::PAYLOAD;
+    return DataIO::guardInput(inputFailed_, [this] {
+        while (payload_.empty()) {
+            if (!findPacket())
+                return reader_.hasData() ? Outcome::SEARCH_FAILED : Outcome::END_OF_INPUT;
+            loadPacket();
+        }
+        return Outcome::PAYLOAD;
+    });
 }
 
 /// Moves to the next packet of the stream, and tells whether the search found one.

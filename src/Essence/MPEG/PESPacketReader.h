@@ -27,9 +27,10 @@ public:
     /// Returns the bytes of the current packet that the caller has not taken out yet.
     DataIO::Chain& payload() { return payload_; }
     std::uint64_t pts() const { return pts_; }
-    bool endOfStream() const { return payload_.empty() && reader_.endOfStream(); }
+    bool endOfStream() const { return payload_.empty() && !inputFailed_ && reader_.endOfStream(); }
 
 private:
+    void loadFirstPacket();
     std::uint8_t findFirstStream();
     bool findPacket();
     void passOver(std::uint8_t startCode);
@@ -43,6 +44,7 @@ private:
 
     std::optional<std::uint8_t> streamId_;
     std::exception_ptr startFailure_;
+    bool inputFailed_ = false;
     DataIO::Chain skipped_;
     DataIO::Chain payload_;
     std::uint64_t pts_ = 0;

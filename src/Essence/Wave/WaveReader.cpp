@@ -1,6 +1,7 @@
 #include <Quorvel/Essence/Wave/WaveReader.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/Essence/Riff.h>
 
 #include <algorithm>
@@ -36,7 +37,7 @@ bool WaveReader::endOfStream() const
 {
     if (state_ == Ended || state_ == InvalidHeader || (state_ == InDataChunk && remainingData() == 0))
         return true;
-    return reader_.endOfStream();
+    return !inputFailed_ && reader_.endOfStream();
 }
 
 std::uint64_t WaveReader::skip(std::uint64_t count)
@@ -56,8 +57,13 @@ WaveReader::State WaveReader::nextChunk()
 {
     if (state_ == Unloaded)
         tryToLoadRIFFHeader();
-    if (state_ == InvalidHeader || state_ == Ended)
-        return state_;
+    if (state_ != InvalidHeader && state_ != Ended)
+        DataIO::guardInput(inputFailed_, [this] { enterNextChunk(); });
+    return state_;
+}
+
+void WaveReader::enterNextChunk()
+{
     if (state_ == InDataChunk)
         skip(limitedToData(std::numeric_limits<std::int64_t>::max()));
     state_ = BetweenChunks;
@@ -74,7 +80,6 @@ WaveReader::State WaveReader::nextChunk()
     } else {
         passChunkToHook(chunkId, chunkSize);
     }
-    return state_;
 }
 
 bool WaveReader::loadRIFFHeader()

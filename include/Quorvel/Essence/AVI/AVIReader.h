@@ -69,6 +69,7 @@ private:
     std::uint32_t streamWordOf(unsigned int stream) const;
 
     DataIO::SliceReader& reader_;
+    bool inputFailed_ = false;
     AVIMainHeader mainHeader_;
     std::optional<StreamRecord> pendingStream_;
     std::vector<StreamRecord> streams_;

@@ -33,6 +33,7 @@ private:
     class FormatReader;
 
     Templates::SharedPtr<FormatReader> wave_;
+    bool inputFailed_ = false;
     DataIO::SliceReader sound_;
 };
 

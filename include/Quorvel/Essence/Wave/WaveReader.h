@@ -62,11 +62,13 @@ protected:
 
 private:
     bool tryToLoadRIFFHeader();
+    void enterNextChunk();
     void skipPadBytes();
     void passChunkToHook(ChunkId const& chunkId, std::uint32_t chunkSize);
     std::uint64_t limitedToData(std::uint64_t size) const;
 
     DataIO::SliceReader reader_;
+    bool inputFailed_ = false;
     State state_ = Unloaded;
     bool dataChunkFound_ = false;
     std::uint32_t dataSize_ = 0;

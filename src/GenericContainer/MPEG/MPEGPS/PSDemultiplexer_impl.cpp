@@ -1,5 +1,6 @@
 #include "PSDemultiplexer_impl.h"
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/DataIO/MemoryBitReader.h>
 #include <Quorvel/Essence/MPEG/PESPacket.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGPS/PSListener.h>
@@ -164,10 +165,12 @@ std::set<std::uint8_t> PSDemultiplexer_impl::findStreamIds(std::uint64_t limit)
 {
     std::lock_guard const lock(mutex());
     try {
-        auto const header = readUpToSystemHeader(limit);
-        addCachedStreamIds();
-        if (header)
-            scanBehind(*header);
+        DataIO::guardInput(inputFailed(), [&] {
+            auto const header = readUpToSystemHeader(limit);
+            addCachedStreamIds();
+            if (header)
+                scanBehind(*header);
+        });
     } catch (...) {
         scanStart_.reset();
         throw;
