@@ -16,8 +16,8 @@ namespace Quorvel::DataIO {
 /// SliceReader delivers the bytes of a slice source in the sizes that its caller asks for, and takes bytes back. Only
 /// the aligned reads copy bytes, and only those that lie in several pieces.
 ///
-/// All but `read(size)` and `nextSlice` wait for a source that gives empty slices, and throw IOError when it gives
-/// nothing else. That and an exception of the source leave the reader as it was, so that the call can be repeated.
+/// All but `read(size)` and `nextSlice` wait while the source gives empty slices, and throw IOError if it goes on so.
+/// Neither that nor an exception of the source costs bytes: the call can be repeated, though `skip` may have moved on.
 class SliceReader : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
