@@ -163,6 +163,8 @@ TEST(FrameWrapping, DeliversAllOfATrackHoweverItsPacketsLieInTheContentPackages)
         {"dark packets in the first", {"dPddS", "PS", "PS"}, 25, three, three},
         {"sound in frames of 24 ms", {"PSS", "PSS", "PS"}, frames, five, five},
         {"sound in frames of 80 ms", {"P", "PS", "P", "PS"}, {25, 2}, two, two},
+        {"a still picture", {"PSSS"}, 25, three, three},
+        {"a still picture, sound in frames of 24 ms", {"PSSS"}, frames, three, three},
         {"sound that starts later", {"P", "PS", "PS"}, 25, two, ""},
         {"two packets of sound each", {"PSS", "PSS", "PSS"}, 25, "", ""},
         {"two pictures each", {"PPS", "PPS", "PPS"}, 25, "", ""},

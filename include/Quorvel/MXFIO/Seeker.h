@@ -93,6 +93,9 @@ public:
     /// Returns how many packets of the element at this position the first content package has. That is 0 for an element
     /// that comes later.
     std::uint32_t packetsInFirstPackage(std::uint32_t position) const { return elements_.at(position).packets; }
+    /// Tells whether the first content package is known to end. Otherwise all packets count for it that go on when the
+    /// other elements have ended, as with a still picture.
+    bool firstPackageEnds() const { return firstPackageEnds_; }
     /// Tells whether the element is stored in another order than it is displayed.
     bool temporalReordering(std::uint32_t trackNumber) const;
     /// Returns the track number of that element, or 0.
@@ -170,7 +173,7 @@ private:
     bool hasRepeatedElement() const;
     std::optional<KLV::PacketHeader> nextPacket(PackageWalk& walk);
     void fillTrackNumberOfClip(PackageWalk& walk);
-    bool walkFirstPackage(PackageWalk& walk);
+    void walkFirstPackage(PackageWalk& walk);
     bool startsSecondPackage(KLV::PacketHeader const& header, PackageWalk const& walk) const;
     std::optional<std::uint64_t> firstPackageSize() const;
     std::optional<std::uint64_t> offsetInFirstPackage(std::uint32_t deltaIndex) const;
@@ -213,6 +216,7 @@ private:
     CustomWrapping customWrapping_;
 
     std::vector<Element> elements_;
+    bool firstPackageEnds_ = false;
     std::uint32_t temporalReorderingTrackNumber_ = 0;
     std::optional<std::uint32_t> systemTrackNumber_;
 };

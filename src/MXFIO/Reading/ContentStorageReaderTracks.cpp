@@ -119,6 +119,9 @@ bool ContentStorageReader::hasPacketPerEditUnit(ElementSetup const& setup) const
     bool const startsLater = packets == 0 && editUnits >= 1 && hasIndexingInformation();
     if (packets == 1 || startsLater)
         return false;
+    // Where the other tracks have ended, only sound that is timed in samples has many of its edit units in a packet.
+    if (!seeker_->firstPackageEnds())
+        return editUnits != 1 && packets > editUnits;
     // The index knows the key frames of one picture for each content package.
     bool const isPicture = dynamic_cast<GenericPictureEssenceDescriptor const*>(setup.descriptor);
     if (isPicture || packets != (editUnits < 1 ? 0 : roundedUp(editUnits)))

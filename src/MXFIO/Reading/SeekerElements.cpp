@@ -37,8 +37,9 @@ void Seeker::fillTrackNumbers(Partition* partition, std::uint32_t maximumToSkip,
     // The index of custom-wrapped essence may count edit units within a packet.
     if (!customWrapped)
         walk.packageSize = firstPackageSize();
+    walkFirstPackage(walk);
     bool const isCutShort =
-        !walkFirstPackage(walk) && !walk.partition->endAbsoluteOffset() && walk.packageOffset < editUnitByteCount_;
+        !firstPackageEnds_ && !walk.partition->endAbsoluteOffset() && walk.packageOffset < editUnitByteCount_;
     if (editUnitByteCount_ != 0 && !wrappingUndetermined && !isCutShort)
         checkFirstPackageSize(*partition, walk, customWrapped);
     findLateElements(walk);
@@ -97,8 +98,7 @@ void Seeker::fillTrackNumberOfClip(PackageWalk& walk)
         QUORVEL_THROW(NotImplemented, "The clip-wrapped essence container has more than one packet of essence.");
 }
 
-// Returns false when no second package follows.
-bool Seeker::walkFirstPackage(PackageWalk& walk)
+void Seeker::walkFirstPackage(PackageWalk& walk)
 {
     try {
         for (int packets = 0; packets < MAX_PACKETS; ++packets) {
@@ -107,7 +107,8 @@ bool Seeker::walkFirstPackage(PackageWalk& walk)
                 break;
             if (startsSecondPackage(*header, walk)) {
                 moveSource(reader_, header->keyOffset);
-                return true;
+                firstPackageEnds_ = true;
+                return;
             }
             if (walk.firstKLSize == 0)
                 walk.firstKLSize = header->size();
@@ -119,12 +120,7 @@ bool Seeker::walkFirstPackage(PackageWalk& walk)
         }
     } catch (Exceptions::NotEnoughData const&) {
     }
-    // Where no second package follows, the other elements may just have ended before one that comes again.
-    if (!walk.packageSize || walk.packageOffset < *walk.packageSize) {
-        for (Element& element : elements_)
-            element.packets = 1;
-    }
-    return false;
+    firstPackageEnds_ = walk.packageSize && walk.packageOffset >= *walk.packageSize;
 }
 
 // Without an index, a package ends where the order of its elements begins again.
