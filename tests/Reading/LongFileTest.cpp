@@ -165,6 +165,21 @@ TEST(DamagedIndex, MayNumberTheEditUnitsOfEachSegmentFromZero)
     }
 }
 
+TEST(DamagedIndex, LeadsNoSeekIntoAPacket)
+{
+    std::vector<std::uint64_t> const offsets{
+        KL, 2 * KL + 1, 3 * KL + 2, 4 * KL + 3}; // These are the places of the values.
+    ReaderOf<> reader(MadeFile{
+        {{}, {packets(PICTURE, {"a", "b", "c", "d"})}, {.index = Segment{.entries = entriesAt(offsets)}.bytes()}}}
+                          .bytes());
+    MadeHeader header;
+    auto const* const package = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}});
+    header.addMaterialTrack({{package, 1, 2, 2}});
+    EXPECT_FALSE(header.essence(reader, package)->seek({1, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*header.essence(reader, package))), "abcd");
+    EXPECT_EQ(joinedBytes(readAll(*header.essence(reader))), "cd");
+}
+
 TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
 {
     for (int const percent : {5, 62}) {

@@ -113,6 +113,7 @@ private:
     void learnWrappingAndElements();
     std::optional<Wrapping> labelledWrapping() const;
     Wrapping evidentWrapping(bool isLabelled);
+    bool goToOffset(std::uint64_t offset, long long editUnit, std::uint32_t element);
 
     void makeClipOneEditUnit();
     void measureAverageEditUnitSize();

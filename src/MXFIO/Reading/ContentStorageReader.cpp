@@ -1,6 +1,8 @@
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 
 #include "ContainerWalker.h"
+#include "FileLayout.h"
+#include "Lookup.h"
 
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/Seeker.h>
@@ -51,7 +53,7 @@ bool ContentStorageReader::seek(long long editUnit)
     std::uint64_t offset = 0;
     if (!seeker_->byteOffsetForEditUnit(editUnit, offset))
         return false;
-    return walker_->goTo(offset, editUnit, 0, wrapping_ == Wrapping::CUSTOM);
+    return goToOffset(offset, editUnit, 0);
 }
 
 bool ContentStorageReader::fineSeek(long long editUnit, std::uint32_t trackNumber)
@@ -60,7 +62,25 @@ bool ContentStorageReader::fineSeek(long long editUnit, std::uint32_t trackNumbe
     if (!seeker_->byteOffsetForElement(editUnit, trackNumber, offset))
         return false;
     std::uint32_t const element = seeker_->elementIndexForTrack(trackNumber2Key(Types::UInt32(trackNumber)), false);
-    return walker_->goTo(offset, editUnit, element, wrapping_ == Wrapping::CUSTOM);
+    return goToOffset(offset, editUnit, element);
+}
+
+// A wrong index leads into the middle of a packet, from where the next key would be that of another content package.
+bool ContentStorageReader::goToOffset(std::uint64_t offset, long long editUnit, std::uint32_t element)
+{
+    if (!walker_->goTo(offset, editUnit, element, wrapping_ == Wrapping::CUSTOM))
+        return false;
+    if (wrapping_ != Wrapping::FRAME || !hasIndexingInformation())
+        return true;
+    Lookup const lookup(reader_);
+    ContainerWalker::Place const& place = walker_->place();
+    try {
+        return !moveSource(reader_, place.position) || place.partition->nextBodyHeader(0);
+    } catch (Exceptions::KeyNotFound const&) {
+        return false;
+    } catch (Exceptions::NotEnoughData const&) {
+        return true; // The packet has yet to arrive.
+    }
 }
 
 void ContentStorageReader::setContentStorageProfile(Templates::SharedPtr<ContentStorageProfile> const& profile)
