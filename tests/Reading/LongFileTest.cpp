@@ -257,20 +257,27 @@ TEST(GrowingFile, HasItsClipReadBeforeAllOfItIsThere)
     EXPECT_EQ(joinedBytes(readAll(*essence, 3)), "aabbcc");
 }
 
-TEST(GrowingFile, HasAClipUnderTheLabelOfFramesRecognisedAtOnce)
+TEST(GrowingFile, HasItsClipRecognisedUnderTheLabelOfFrames)
 {
-    Bytes const bytes = readFile(dataFile(L"opatom-pcm.mxf"));
-    for (ReaderKind const kind : {ReaderKind::READER, ReaderKind::READER2}) {
-        GrowingSource source(bytes, {20'000, 40'000, bytes.size()});
-        OpenFile const file(source, kind);
-        auto const essence = file.essence();
-        EXPECT_EQ(source.absoluteOffset() + source.remaining(), 20'000U);
-        Deliveries const clip = readAll(*essence);
-        ASSERT_EQ(clip.size(), 1U);
-        EXPECT_EQ(clip[0].duration, 24'960U);
-        essence->refreshSource();
-        ASSERT_TRUE(essence->seek({1, 2}));
-        EXPECT_EQ(readAll(*essence).at(0).precharge, 24'000U);
+    for (bool const namesFooter : {true, false}) {
+        Bytes bytes = readFile(dataFile(L"opatom-pcm.mxf"));
+        for (std::uint64_t const partition : {0, 5120}) {
+            if (!namesFooter)
+                patch(bytes, partition, FOOTER_PARTITION, 0);
+        }
+        for (ReaderKind const kind : {ReaderKind::READER, ReaderKind::READER2}) {
+            GrowingSource source(bytes, {20'000, 40'000, bytes.size()});
+            OpenFile const file(source, kind);
+            auto const essence = file.essence();
+            EXPECT_EQ(source.absoluteOffset() + source.remaining(), namesFooter ? 20'000 : bytes.size());
+            EXPECT_EQ(joinedBytes(readAll(*essence)).size(), 49'920U);
+            EXPECT_EQ(essence->position(), Fraction(13, 25));
+            essence->refreshSource();
+            EXPECT_EQ(essence->duration(), Fraction(13, 25));
+            ASSERT_TRUE(essence->seek({1, 2}));
+            readAll(*essence);
+            EXPECT_EQ(essence->position(), Fraction(13, 25));
+        }
     }
 }
 

@@ -85,7 +85,8 @@ void ContentStorageReader::refreshSource()
     Partition const* const footer = isFooter(last) && hasArrivedUpToBody(reader_, *last) ? last : nullptr;
 
     long long const estimate = estimateDuration(size, footer);
-    duration_ = estimate > 0 ? inEditUnits(estimate) : -1;
+    // When the file is complete and tells nothing new, what its header says is final.
+    duration_ = estimate > 0 ? inEditUnits(estimate) : footer ? inEditUnits(metadataInfo_.duration) : -1;
     streaming_ = !footer || fileSize != sizeAtLastEstimate_;
     sizeAtLastEstimate_ = fileSize;
 }
