@@ -118,6 +118,15 @@ TEST_F(Playing, DeliversEachPartOfASourcePackageWithSeveralClips)
     EXPECT_EQ(joinedBytes(tracksOf(*header_.essence(reader_, source_)).at(0)), "P0P1P2P3");
 }
 
+TEST_F(Playing, TakesAsEssenceWhatTheHostNamesSo)
+{
+    Types::UniversalLabel const own = UNKNOWN_WRAPPING();
+    source_->track(1)->sequence()->dataDefinition(&own);
+    EXPECT_THAT(header_.essence(reader_, source_)->essenceTrackIDs(), ElementsAre(1));
+    auto const profile = profileWith([&](Profile& p) { p.essenceDefinition = own; });
+    EXPECT_THAT(header_.essence(reader_, source_, profile)->essenceTrackIDs(), ElementsAre(2, 1));
+}
+
 TEST_F(Playing, DeliversNothingOfExternalEssence)
 {
     EXPECT_THAT(failureOf([&] { header_.essence(reader_); }), HasSubstr(L"does not have valid Essence Tracks."));

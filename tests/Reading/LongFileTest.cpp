@@ -75,6 +75,30 @@ TEST(LongGOP, StartsDecodingAtTheKeyFrameWithEveryProvider)
     }
 }
 
+TEST(LongGOP, StartsDecodingAtTheKeyFrameInFileOrderToo)
+{
+    OpenFile const file(pipedFile());
+    auto const essence = file.essence();
+    ASSERT_TRUE(essence->indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER));
+    ASSERT_TRUE(essence->seek({750, 25}));
+    Deliveries const units = readAll(*essence, 3);
+    EXPECT_TRUE(units.at(0).bytes == storedPictures()[742].bytes);
+    EXPECT_TRUE(units.at(2).bytes == storedPictures()[743].bytes);
+}
+
+TEST(LongGOP, TellsWhichGOPsAreClosed)
+{
+    OpenFile const file(pipedFile());
+    auto const container = file.container();
+    auto const pictures = container->elementReader(PICTURE_TRACK, 0, -1, 25);
+    std::string closed;
+    for (MXFIO::ElementReader::EditUnit unit; closed.size() < 25;) {
+        pictures->nextEditUnit(MAX_SKIP, unit);
+        closed += unit.closedGop ? 'c' : 'o';
+    }
+    EXPECT_EQ(closed, std::string(10, 'c') + std::string(15, 'o'));
+}
+
 TEST(LongGOP, GivesATrimmedClipItsPrechargeAndRollout)
 {
     std::vector<long long> positions = each(storedPictures(), &Delivery::position);
@@ -243,6 +267,31 @@ TEST(GrowingFile, IsSoughtByItsConstantSizeAsItsPartitionsArrive)
     container->refreshSource();
     container->refreshSource();
     EXPECT_FALSE(container->streamingMode());
+}
+
+TEST(GrowingFile, IsReadBeyondItsStatedDurationOnRequest)
+{
+    Bytes const bytes = MadeFile{{{}, {packets(PICTURE, {"a", "b", "c", "d"})}, {}}}.bytes();
+    MadeHeader header;
+    auto const* const package = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}});
+    for (bool const ignoresDuration : {false, true}) {
+        GrowingSource source(bytes, {bytes.size()});
+        MXFIO::Reader2 reader(source, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+        auto const profile = profileWith([&](Profile& p) { p.ignoresDuration = ignoresDuration; });
+        EXPECT_EQ(joinedBytes(readAll(*header.essence(reader, package, profile))), ignoresDuration ? "abcd" : "ab");
+    }
+}
+
+TEST(UnfinishedFile, HasItsFooterSoughtAsFarFromTheEndAsTheHostSays)
+{
+    Bytes const bytes = MadeFile{{{}, {packet(PICTURE, "a")}, {.index = fill(1000)}}, true, false, false}.bytes();
+    MadeHeader header;
+    header.addContainer(FRAME_WRAPPED(), {{PICTURE, 1}});
+    for (std::uint64_t const window : {500, 5000}) {
+        ReaderOf<> reader(bytes);
+        auto const container = header.container(reader, profileWith([&](Profile& p) { p.window = window; }));
+        EXPECT_EQ(container->streamingMode(), window == 500) << window;
+    }
 }
 
 TEST(GrowingFile, HasItsClipReadBeforeAllOfItIsThere)

@@ -214,10 +214,11 @@ std::unique_ptr<MXFIO::ContentStorageReader> MadeHeader::container(
         reader, *preface_->contentStorage()->essenceContainerData(0), true, true, profile);
 }
 
-std::unique_ptr<MXFIO::EssenceReader> MadeHeader::essence(MXFIO::Reader& reader, GenericPackage const* package) const
+std::unique_ptr<MXFIO::EssenceReader> MadeHeader::essence(MXFIO::Reader& reader, GenericPackage const* package,
+    Templates::SharedPtr<MXFIO::ContentStorageProfile> const& profile) const
 {
     return std::make_unique<MXFIO::EssenceReader>(
-        reader, *preface_, package ? *package : *material_, false, false, nullptr);
+        reader, *preface_, package ? *package : *material_, false, false, profile);
 }
 
 } // namespace Quorvel::Tests

@@ -129,6 +129,7 @@ struct Profile final : MXFIO::ContentStorageProfile {
     std::optional<bool> delayParsing;
     std::optional<bool> checksRandomAccessFlag;
     std::optional<bool> ignoresDuration;
+    std::optional<Types::UniversalLabel> essenceDefinition; // Tracks with this data definition are essence too.
     MXFIO::CustomElementReaderFactory* factory = nullptr;
 
     template <typename T>
@@ -142,6 +143,11 @@ struct Profile final : MXFIO::ContentStorageProfile {
     Answer lastPartitionSearchWindow(std::uint64_t* bytes) const override { return answer(window, bytes); }
     Answer lastPartitionSearchInterval(std::uint32_t* time) const override { return answer(interval, time); }
     MXFIO::CustomElementReaderFactory* customElementReaderFactory() const override { return factory; }
+    Answer isEssenceDataDefinition(Types::UniversalLabel const& label, bool* isEssence) const override
+    {
+        *isEssence = label == essenceDefinition;
+        return essenceDefinition ? ANSWERED : NO_ANSWER;
+    }
     Answer ignoreOriginalDuration(bool* value) const override { return answer(ignoresDuration, value); }
     Answer forceRandomAccessFlagCheck(bool* value) const override { return answer(checksRandomAccessFlag, value); }
     Answer skipSeekingCapabilityComputation(bool*) const override { return NO_ANSWER; }
@@ -184,8 +190,9 @@ public:
     std::unique_ptr<MXFIO::ContentStorageReader> container(
         MXFIO::Reader& reader, Templates::SharedPtr<MXFIO::ContentStorageProfile> const& profile = nullptr) const;
     /// Opens a source package, or else the material package.
-    std::unique_ptr<MXFIO::EssenceReader> essence(
-        MXFIO::Reader& reader, Metadata::Structural::GenericPackage const* package = nullptr) const;
+    std::unique_ptr<MXFIO::EssenceReader> essence(MXFIO::Reader& reader,
+        Metadata::Structural::GenericPackage const* package = nullptr,
+        Templates::SharedPtr<MXFIO::ContentStorageProfile> const& profile = nullptr) const;
 
 private:
     template <typename Set>
