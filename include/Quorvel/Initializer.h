@@ -20,8 +20,9 @@ public:
 
     /// Returns that mutex, which is recursive. A host holds it for one scope at a time.
     Platform::Synchronization::Mutex& singletonMutex() noexcept { return mutex_; }
-    /// Has a function called at the end of the process, the first registered first. Hosts that register from several
-    /// threads hold the mutex meanwhile.
+    /// Has a function called at the end of the process, the first registered first. It may use the library, and must
+    /// not belong to a plug-in that is unloaded before. Hosts that register from several threads hold the mutex
+    /// meanwhile.
     void registerSingleton(void (*cleanUp)());
 
 private:
