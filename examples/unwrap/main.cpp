@@ -4,6 +4,7 @@
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
@@ -125,6 +126,18 @@ Seconds durationOf(TimelineTrack const& track)
     return duration ? MXFIO::editUnits2Seconds(duration->value(), track.editRate()->value()) : -1;
 }
 
+/// Reads the next unit, and returns false at the end. Essence may be hidden in bytes that are no KLV packet.
+bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUnit& unit, bool& isDamaged)
+{
+    try {
+        essence.nextElementEditUnit(0, unit);
+    } catch (Exceptions::KeyNotFound const&) {
+        isDamaged = true;
+        essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
+    }
+    return unit.editUnit.packet != nullptr;
+}
+
 std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder)
 {
     std::list<TimelineTrack*> const tracks = tracksOf(essence);
@@ -142,14 +155,15 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
         outputOfTrack.emplace(track->trackID()->value(), &outputs.back());
     }
 
-    MXFIO::EssenceReader::ElementEditUnit unit;
-    for (essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit); unit.editUnit.packet;
-         essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit)) {
+    bool isDamaged = false;
+    for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end())
             output->second->append(unit.editUnit.packet->value(), unit.duration);
     }
     for (Output& output : outputs)
         output.finish();
+    if (isDamaged)
+        std::cerr << file << ": Warning: the file is damaged. Bytes that belong to no packet were left out.\n";
     return outputs;
 }
 

@@ -106,6 +106,13 @@ TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
     for (std::size_t const offset : {std::size_t{0}, whole.size() / 2})
         EXPECT_THAT(withoutSoundKeys(offset, 1).errors, HasSubstr("track-2: Warning: some of the essence"));
     EXPECT_THAT(withoutSoundKeys(0, 50).output, HasSubstr("The track with the ID 3 has no essence"));
+
+    auto bytes = whole;
+    auto const soundKey = std::search(bytes.begin(), bytes.end(), std::begin(SOUND_KEY), std::end(SOUND_KEY));
+    constexpr std::size_t BYTE_OF_LENGTH = 18; // The packet now ends 256 bytes too early.
+    --soundKey[BYTE_OF_LENGTH];
+    writeFile(folder_ / L"damaged.mxf", bytes);
+    EXPECT_THAT(unwrap(folder_ / L"damaged.mxf").errors, HasSubstr("damaged.mxf: Warning: the file is damaged."));
 }
 
 TEST_F(Unwrap, NamesTheFileThatFails)

@@ -83,6 +83,16 @@ TEST(FrameWrapping, EndsSoundWhoseUnitsAreNoWholeNumbers)
     EXPECT_THAT(described(*opened.track(1, 2000, 2000, 48000)), ElementsAre("S1@-399+1602<399", "S2@1203+1602>805"));
 }
 
+TEST(FrameWrapping, DoesNotBelieveAPosTableThatLeavesTheContentPackage)
+{
+    Segment index{.entries = entriesAt({0, 22, 44}), .deltas = {{1, 0, 0}}};
+    for (int i : {0, 1, 2})
+        index.entries[i].addPosTable(0, i == 1 ? 1000 : 0);
+    Container const file(
+        {{{}, {packets(SOUND, {"S0", "S1", "S2"})}, {.index = index.bytes()}}}, FRAME_WRAPPED(), {{SOUND, 3}});
+    EXPECT_THAT(described(*file.track(1, 0, 3)), ElementsAre("S0@0+1", "S1@1+1", "S2@2+1"));
+}
+
 TEST(FrameWrapping, SeeksUpToTheEndOfItsRange)
 {
     Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 3, 25, 2}});
@@ -383,6 +393,8 @@ TEST(ClipWrapping, FollowsIndexEntriesAndAFirstUnitOfItsOwnSize)
         EXPECT_THAT(bytesLeft(*file.track(1)), ElementsAre("aabbccdd", "eeffgg", "hhiijj"));
         EXPECT_EQ(file.container->indexableDuration(), 1);
     }
+    Container const damaged(clipWith(Segment{.entries = entriesAt({0, 8, 0})}.bytes()), CLIP_WRAPPED(), {{SOUND, 3}});
+    EXPECT_THAT(failureOf([&] { bytesLeft(*damaged.track(1)); }), HasSubstr(L"out of order"));
 }
 
 TEST(CustomWrapping, CutsAndJoinsPacketsByTheIndex)

@@ -71,7 +71,11 @@ BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(l
     if (!followsPosTable_)
         return 0;
     Fraction const seconds = setup_.seeker.posTableValueInSeconds(contentPackage, setup_.trackNumber);
-    return seconds == 0 ? seconds : seconds * widened(setup_.trackEditRate);
+    if (seconds == 0)
+        return 0;
+    // A packet that starts in another content package would stand there, so such an offset is damage.
+    Fraction const offset = seconds * widened(setup_.trackEditRate);
+    return -editUnitsPerPackage_ < offset && offset < editUnitsPerPackage_ ? offset : 0;
 }
 
 BaseElementEssenceReader::Fraction BaseElementEssenceReader::startOfContentPackage(long long contentPackage) const

@@ -36,14 +36,13 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
 {
     if (!beginEditUnit(unit))
         return;
-    long long const next = masterEditUnits_.endOf(contentPackage());
-    std::optional<std::uint64_t> const begin = masterEditUnits_.byteOffsetOf(contentPackage());
-    if (!begin || !setup().walker.hasData(clip_, *begin))
+    std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(contentPackage());
+    if (!bytes || !setup().walker.hasData(clip_, bytes->begin))
         return;
-    std::uint64_t const end =
-        std::clamp(masterEditUnits_.byteOffsetOf(next).value_or(clip_.length), *begin, clip_.length);
+    std::uint64_t const end = std::min(bytes->end.value_or(clip_.length), clip_.length);
+    long long const next = masterEditUnits_.endOf(contentPackage());
     finishEditUnit(unit, next - contentPackage(), next);
-    unit.packet = setup().walker.open(clip_, *begin, end - *begin);
+    unit.packet = setup().walker.open(clip_, bytes->begin, end - bytes->begin);
 }
 
 } // namespace Quorvel::MXFIO

@@ -109,9 +109,8 @@ void ElementEssenceReaderCustomWrapped::cutEditUnit(std::uint64_t maxSkip, EditU
         return;
     // From the last edit unit of the index on, the rest of each packet counts as a unit.
     long long const next = masterEditUnits_.endOf(contentPackage());
-    std::optional<std::uint64_t> const begin = masterEditUnits_.byteOffsetOf(contentPackage());
-    std::optional<std::uint64_t> const end = masterEditUnits_.byteOffsetOf(next);
-    std::uint64_t const size = begin && end ? Templates::saturatingDifference(*end, *begin) : unreadBytes();
+    std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(contentPackage());
+    std::uint64_t const size = bytes && bytes->end ? *bytes->end - bytes->begin : unreadBytes();
     std::unique_ptr<KLV::Packet> packet = takeBytes(size, maxSkip);
 
     Fraction length = next - contentPackage();

@@ -43,4 +43,15 @@ std::optional<std::uint64_t> MasterEditUnits::byteOffsetOf(long long position) c
     return seeker_.byteOffsetForEditUnit(editUnit, offset) ? std::optional(offset) : std::nullopt;
 }
 
+std::optional<MasterEditUnits::ByteRange> MasterEditUnits::bytesFrom(long long position) const
+{
+    std::optional<std::uint64_t> const begin = byteOffsetOf(position);
+    if (!begin)
+        return std::nullopt;
+    std::optional<std::uint64_t> const end = byteOffsetOf(endOf(position));
+    if (end && end < begin)
+        QUORVEL_THROW(InvalidFormat, "The stream offsets of the index table are out of order.");
+    return ByteRange{*begin, end};
+}
+
 } // namespace Quorvel::MXFIO

@@ -16,6 +16,11 @@ class MasterEditUnits {
 public:
     /// This turns the exact start of a master edit unit into an edit unit of the track.
     using Rounding = long long (*)(Templates::Rational<long long> const&);
+    /// These count essence bytes. There is no end where the index ends.
+    struct ByteRange {
+        std::uint64_t begin;
+        std::optional<std::uint64_t> end;
+    };
 
     /// The master edit rate is at first that of the track.
     MasterEditUnits(Seeker const& seeker, Templates::Rational<int> const& trackEditRate, Rounding rounding);
@@ -29,6 +34,9 @@ public:
     long long endOf(long long position) const { return rounding_(length_ * (numberOf(position) + 1)); }
     /// Returns the number of essence bytes before a position, if the index tells.
     std::optional<std::uint64_t> byteOffsetOf(long long position) const;
+    /// Returns the bytes from a position to the end of its master edit unit, if the index tells. Throws InvalidFormat
+    /// when that has them in the wrong order.
+    std::optional<ByteRange> bytesFrom(long long position) const;
 
 private:
     long long numberOf(long long position) const;
