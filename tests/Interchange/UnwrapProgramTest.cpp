@@ -13,6 +13,17 @@ namespace {
 using testing::HasSubstr;
 using testing::StartsWith;
 
+/// Makes the first `count` sequences and components of a file last 20 edit units instead of 50.
+void shorten(std::vector<std::uint8_t>& file, int count)
+{
+    constexpr std::uint8_t DURATION_OF_50[] = {0x02, 0x02, 0, 8, 0, 0, 0, 0, 0, 0, 0, 50};
+    for (auto item = file.begin(); count > 0; --count) {
+        item = std::search(item, file.end(), std::begin(DURATION_OF_50), std::end(DURATION_OF_50));
+        item[std::size(DURATION_OF_50) - 1] = 20;
+    }
+}
+constexpr int TIMED_SETS_OF_PACKAGE = 6;
+
 class Unwrap : public testing::Test {
 protected:
     Outcome unwrap(std::wstring const& file) const
@@ -63,12 +74,7 @@ TEST_F(Unwrap, SavesAllOfARecordingWhoseHeaderWasNeverFinished)
     auto recording = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
     constexpr std::size_t STATUS_IN_KEY = 14;
     recording[STATUS_IN_KEY] = Packs::PartitionPack::OPEN_INCOMPLETE;
-    std::vector<std::uint8_t> const durationOf50{0x02, 0x02, 0, 8, 0, 0, 0, 0, 0, 0, 0, 50};
-    auto const nextDuration = [&] {
-        return std::search(recording.begin(), recording.end(), durationOf50.begin(), durationOf50.end());
-    };
-    for (auto item = nextDuration(); item != recording.end(); item = nextDuration())
-        item[durationOf50.size() - 1] = 20;
+    shorten(recording, 2 * TIMED_SETS_OF_PACKAGE);
 
     constexpr std::size_t FOOTER_OFFSET = 600'576;
     for (std::size_t const size : {recording.size(), FOOTER_OFFSET}) {
@@ -77,6 +83,16 @@ TEST_F(Unwrap, SavesAllOfARecordingWhoseHeaderWasNeverFinished)
         EXPECT_THAT(unwrap(folder_ / L"unfinished.mxf").output,
             AllOf(HasSubstr("track-1: 352183 bytes in 50 packets"), HasSubstr("track-2: 192000 bytes in 50 packets")));
     }
+}
+
+TEST_F(Unwrap, TellsOfEssenceThatThePackageDoesNotPlay)
+{
+    auto bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    shorten(bytes, TIMED_SETS_OF_PACKAGE);
+    writeFile(folder_ / L"shortened.mxf", bytes);
+    EXPECT_THAT(
+        unwrap(folder_ / L"shortened.mxf").output, AllOf(HasSubstr("track-2: 76800 bytes in 20 packets"),
+                                                       HasSubstr("Not all essence with the BodySID 1 was saved.")));
 }
 
 TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
