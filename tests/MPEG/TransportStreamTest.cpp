@@ -200,6 +200,15 @@ TEST(ProgramTables, ListTheStreamsOfAllProgramsAndLoseNoPESPacket)
     EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0x101, nullptr)), "onetwothree");
 }
 
+TEST(ProgramTables, AreNotSoughtBehindAFailureOfTheInput)
+{
+    std::string const tables =
+        packet(0, pat(program(1, 0x100)), START) + packet(0x100, pmt(1, stream(2, 0x101)), START);
+    Demultiplexer demultiplexer(failingOnce(inPieces(packet(0x101, "one", START) + times(2, tables), 100), 3), 0);
+    EXPECT_EQ(exceptionOf([&] { demultiplexer.initialize(PLENTY); }), L"IOError");
+    EXPECT_EQ(exceptionOf([&] { demultiplexer.initialize(PLENTY); }), L"InvalidState");
+}
+
 TEST(ProgramTables, RefuseLengthsThatDoNotAgree)
 {
     std::string const good = packet(0, pat(program(1, 0x100)), START);

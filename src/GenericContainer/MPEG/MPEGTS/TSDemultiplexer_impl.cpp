@@ -2,6 +2,7 @@
 
 #include "ProgramTables.h"
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGTS/TSListener.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
@@ -159,7 +160,7 @@ void TSDemultiplexer_impl::findStreams(std::uint64_t psiBudget, Demultiplexer::E
     std::lock_guard const lock(mutex());
     tableSearch_ = TableSearch{psiBudget, 0, {}};
     try {
-        readTables(streams);
+        DataIO::guardInput(inputFailed(), [&] { readTables(streams); });
     } catch (...) {
         tableSearch_.reset();
         throw;
