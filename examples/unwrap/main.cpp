@@ -239,11 +239,14 @@ void unwrap(std::string const& file, fs::path const& folder)
         throw std::runtime_error("The file has no header metadata.");
 
     MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, nullptr);
-    if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
+    bool const isCutShort = !reader.footerPartition(); // It may be finished while it is read.
+    bool const isFinal = hasFinalMetadata(reader, partition);
+    if (!isFinal) // The durations are those so far, and essence may go on behind them.
         essence.readRollout(true);
     std::list<Output> const outputs = saveTracks(essence, file, folder);
-    nameUnplayedEssence(*preface->contentStorage(), essence.package());
-    if (!reader.footerPartition())
+    if (isFinal)
+        nameUnplayedEssence(*preface->contentStorage(), essence.package());
+    if (isCutShort)
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";
     for (Output const& output : outputs) {
         if (!output.isWhole())
