@@ -150,7 +150,8 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
         fs::path const name = folder / ("track-" + std::to_string(outputs.size() + 1));
         if (std::error_code missing; fs::equivalent(file, name, missing))
             throw std::runtime_error("The file would be overwritten by one of its tracks.");
-        Seconds const duration = durationOf(*track);
+        // Only an index tells how much follows behind the durations so far.
+        Seconds const duration = essence.readRollout() ? essence.indexableDuration() : durationOf(*track);
         withFile(name, [&] { outputs.emplace_back(name, duration); });
         outputOfTrack.emplace(track->trackID()->value(), &outputs.back());
     }
@@ -240,12 +241,10 @@ void unwrap(std::string const& file, fs::path const& folder)
 
     MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, nullptr);
     bool const isCutShort = !reader.footerPartition(); // It may be finished while it is read.
-    bool const isFinal = hasFinalMetadata(reader, partition);
-    if (!isFinal) // The durations are those so far, and essence may go on behind them.
+    if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
         essence.readRollout(true);
     std::list<Output> const outputs = saveTracks(essence, file, folder);
-    if (isFinal)
-        nameUnplayedEssence(*preface->contentStorage(), essence.package());
+    nameUnplayedEssence(*preface->contentStorage(), essence.package());
     if (isCutShort)
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";
     for (Output const& output : outputs) {

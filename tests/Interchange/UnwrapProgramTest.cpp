@@ -24,6 +24,14 @@ void shorten(std::vector<std::uint8_t>& file, int count)
 }
 constexpr int TIMED_SETS_OF_PACKAGE = 6;
 
+/// Makes the header metadata those of a recording that had 20 of its 50 edit units.
+void reopen(std::vector<std::uint8_t>& file)
+{
+    constexpr std::size_t STATUS_IN_KEY = 14;
+    file[STATUS_IN_KEY] = Packs::PartitionPack::OPEN_INCOMPLETE;
+    shorten(file, 2 * TIMED_SETS_OF_PACKAGE);
+}
+
 class Unwrap : public testing::Test {
 protected:
     Outcome unwrap(std::wstring const& file) const
@@ -72,10 +80,7 @@ TEST_F(Unwrap, SavesWhatIsLeftOfAFileThatIsCutShort)
 TEST_F(Unwrap, SavesAllOfARecordingWhoseHeaderWasNeverFinished)
 {
     auto recording = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
-    constexpr std::size_t STATUS_IN_KEY = 14;
-    recording[STATUS_IN_KEY] = Packs::PartitionPack::OPEN_INCOMPLETE;
-    shorten(recording, 2 * TIMED_SETS_OF_PACKAGE);
-
+    reopen(recording);
     constexpr std::size_t FOOTER_OFFSET = 600'576;
     for (std::size_t const size : {recording.size(), FOOTER_OFFSET}) {
         recording.resize(size);
@@ -110,7 +115,7 @@ TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
 
 TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
 {
-    auto const whole = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    auto whole = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
     constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
     auto const withoutSoundKeys = [&](std::size_t offset, int count) {
         auto bytes = whole;
@@ -129,6 +134,9 @@ TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
     --soundKey[BYTE_OF_LENGTH];
     writeFile(folder_ / L"damaged.mxf", bytes);
     EXPECT_THAT(unwrap(folder_ / L"damaged.mxf").errors, HasSubstr("damaged.mxf: Warning: the file is damaged."));
+
+    reopen(whole);
+    EXPECT_THAT(withoutSoundKeys(whole.size() / 2, 1).errors, HasSubstr("track-2: Warning: some of the essence"));
 }
 
 TEST_F(Unwrap, NamesTheFileThatFails)
