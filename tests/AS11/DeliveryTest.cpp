@@ -190,7 +190,8 @@ TEST_F(Delivery, VBIAndANCTracksKeepTheirLabelsAndTheirData)
         ElementsAre("01.0d.01.03.01.02.01.01.01", "09.0d.01.03.01.02.0d.00.00", "09.0d.01.03.01.02.0e.00.00"));
     EXPECT_EQ(dataStreamOf(file->bytes, 0), lines);
     EXPECT_EQ(dataStreamOf(file->bytes, 1), packets);
-    EXPECT_EQ(partitionsOf(file->bytes).back(), "footer closed complete 1.2 with index");
+    EXPECT_THAT(partitionsOf(file->bytes), ElementsAre("header closed complete 1.2", "body closed complete 1.2",
+                                               "body closed complete 1.2 with index", "footer closed complete 1.2"));
 }
 
 TEST(D10Delivery, LabelsAndSideCarNameTheFormat)

@@ -307,10 +307,7 @@ SharedPtr<Creator> AS11Creator::createCreator()
     SharedPtr<Creator> creator(new Creator(metadata_, *sink_, spareSpace_, 0, FORMAT_VERSION));
     creator->masterSecondsPerPartition(SECONDS_PER_PARTITION);
     creator->serializationOrder(PartitionMetadata::MaterialPackageFirst);
-    // The header indexes content packages of one size. Others are indexed behind their essence, so that only the footer
-    // is left for those of the last body partition.
-    IndexTableGeneration const footerIndex = worker_->isCBE() ? INDEX_NONE : INDEX_NEW_SEGMENTS;
-    creator->addEssenceContainer(std::move(worker_), INDEX_NEW_SEGMENTS, footerIndex, false, SEGMENT_AUTOMATIC);
+    creator->addEssenceContainer(std::move(worker_), INDEX_NEW_SEGMENTS, INDEX_NONE, false, SEGMENT_AUTOMATIC);
     creator->writeRIP(true);
     creator->headerPartitionHasEssence(false);
     creator->footerHasMetadata(false);
