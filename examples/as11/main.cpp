@@ -146,8 +146,8 @@ void run(fs::path const& output, std::span<fs::path const> inputs)
     withFile(job.sideCar, [&] { writeSideCar(job, dictionary); });
     std::cout << output.string() << ": " << frames << " frames, side-car " << job.sideCar.string() << std::endl;
 
-    // The shortest input ends the file, and an analyzer stops quietly at damage. A rest that the analyzer has already
-    // read ahead goes unnoticed here.
+    // The shortest input ends the file, and an analyzer stops quietly at some damage. A rest that the analyzer has
+    // already read ahead goes unnoticed here.
     for (Input const& input : job.inputs)
         if (!input.stream->endOfStream())
             std::cerr << input.name.string() << ": Warning: the input was not used to its end.\n";

@@ -259,6 +259,21 @@ TEST_F(Delivery, PicturesThatDoNotFitAreRefused)
         failureOf([&] { creator.addAudioTrack(inPieces("")); }), L"InvalidValue: Video bitrate higher than allowed");
 }
 
+TEST_F(Delivery, ABadD10PictureDoesNotEndTheProgramme)
+{
+    std::string const& pictures = d10();
+    std::string tooLarge = pictures;
+    tooLarge.insert(pictures.size() / 2, 1, '\0');
+    std::pair<char const*, std::string> const rows[] = {
+        {"a picture that is a byte too large", tooLarge},
+        {"another bit rate", pictures + d10(40)},
+    };
+    for (auto const& [what, stream] : rows) {
+        AS11Creator_SD creator(inPieces(stream), file, standardDictionary());
+        EXPECT_EQ(exceptionOf([&] { writeAll(creator); }), L"InvalidFormat") << what;
+    }
+}
+
 TEST(AS11Example, WritesAClosedFileAndItsSideCar)
 {
     TemporaryFolder const folder;
@@ -281,8 +296,10 @@ TEST(AS11Example, WritesAClosedFileAndItsSideCar)
             testing::StartsWith(outputOf("md5sum <" + output).substr(0, 32)));
     }
 
+    std::string const shortSound = save(L"short.wav", wave(440, "-ac 2 -t 0.08"));
+    EXPECT_THAT(run(command + save(L"sd.m2v", d10()) + shortSound).errors, HasSubstr("sd.m2v: Warning"));
     std::string const damaged = d10() + std::string(d10().size(), 'x') + d10();
-    EXPECT_THAT(run(command + save(L"damaged.m2v", damaged) + sound).errors, HasSubstr("damaged.m2v: Warning"));
+    EXPECT_EQ(run(command + save(L"damaged.m2v", damaged) + sound).status, 1);
 
     EXPECT_EQ(run(command).status, 1);
     Outcome const badSound = run(command + save(L"hd.h264", avcIntra()) + save(L"bad.wav", "This is no WAVE file."));

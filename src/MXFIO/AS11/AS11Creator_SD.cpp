@@ -19,8 +19,10 @@ namespace {
 
 SharedPtr<MPEG2VideoEssenceAnalyzer> d10AnalyzerOf(SharedPtr<DataIO::SliceSource> video)
 {
-    return SharedPtr<MPEG2VideoEssenceAnalyzer>(
+    SharedPtr<MPEG2VideoEssenceAnalyzer> analyzer(
         new MPEG2VideoEssenceAnalyzer(given(std::move(video)), true, Essence::MPEG::FIRST_VIDEO_STREAM));
+    analyzer->validate(true); // Without that, the programme would end quietly at a picture that is no D-10.
+    return analyzer;
 }
 
 AES3EssenceAnalyzer::S356MConstraints constraintsFor(std::uint64_t bitsPerSecond)

@@ -20,7 +20,8 @@ namespace Quorvel::MXFIO::AS11 {
 /// be read throws InvalidFormat.
 class AS11Creator_SD : public AS11Creator {
 public:
-    /// Takes an MPEG-2 video elementary stream, and checks that it is D-10 (SMPTE 356M).
+    /// Takes an MPEG-2 video elementary stream. A picture that is no D-10 (SMPTE 356M) throws InvalidFormat, here or
+    /// when its unit is written.
     AS11Creator_SD(Templates::SharedPtr<DataIO::SliceSource> video,
         Templates::SharedPtr<DataIO::RandomAccessDataSink> sink,
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
