@@ -55,6 +55,19 @@ std::uint64_t vbeByteCountOf(
     return extentVaries || isPaddedToItsBound ? sizes.fill : 0;
 }
 
+/// Returns how many of the unit's `size` bytes come before that time, which counts edit units from its start. Sound is
+/// cut at the nearest sample frame, as its analyzer does it. What cannot be cut all comes before.
+std::uint64_t bytesBefore(
+    Rational<long long> const& time, EditUnit const& unit, std::uint64_t size, Rational<int> const& editRate)
+{
+    std::uint64_t const frameSize = unit.index.sampleFrameSize;
+    if (frameSize == 0 || unit.duration == 0)
+        return size;
+    Rational<long long> const frameCount = static_cast<long long>(size / frameSize);
+    auto const frames = roundedToNearest(frameCount / (widened(unit.duration) * widened(editRate)) * time);
+    return std::min(static_cast<std::uint64_t>(std::max(frames, 0LL)) * frameSize, size);
+}
+
 } // namespace
 
 // Set-up
@@ -238,26 +251,37 @@ Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Cha
         return 0;
     followTimecode(state);
     EditUnit& unit = state.unit();
-    long long packages = std::max(convertSecondsToEditUnit(widened(unit.duration), data_.rate), 1LL);
-    // No later unit will count the edit unit in which the last one ends.
-    if (state.doneReading())
-        packages = std::max(packages, state.packagesReached());
     if (state.entry().entryByteCount != 0 && writesDefaultIndex())
         checkConstantClipUnit(unit, state.entry().entryByteCount);
 
-    // A unit that lasts several edit units has all its bytes in the first. The others still need their index entries.
-    long long const indexed = indexEntry_ && isVariableSize(layout().type()) ? packages : 1;
-    for (long long number = 0; number < indexed; ++number) {
-        if (indexEntry_) {
-            indexEntry_->prepareNewEntry(byteCount_);
-            indexEditUnit(state, layout().elements()[static_cast<std::size_t>(&state - states_.data())]);
-            indexEntry_->appendIndexEntry(0);
-        }
-        countContent(packages / indexed, unit.data.size());
-        state.advance(packages / indexed);
+    long long const count = state.clipEditUnits();
+    if (!indexEntry_ || !isVariableSize(layout().type())) {
+        passClipEditUnits(state, count, unit.data.size());
         out.push_back(unit.data);
+        return widened(unit.duration);
+    }
+    // With a PosTable every edit unit begins as late as the first, and else on time, even if the first has more.
+    Rational<long long> const start = state.entry().hasPosTable ? 0 : state.unitStart();
+    std::uint64_t const size = unit.data.size();
+    std::uint64_t passed = 0;
+    for (long long number = 1; number <= count; ++number) {
+        std::uint64_t const end = number == count ? size : bytesBefore(-start + number, unit, size, data_.rate);
+        passClipEditUnits(state, 1, end - std::exchange(passed, end));
+        out.push_back(unit.data); // Behind the first edit unit of a picture, the others count as gaps.
     }
     return widened(unit.duration);
+}
+
+/// Moves on by so many edit units of a clip, which have the next `bytes` of it, and makes one index entry for them.
+void BaseWorkerImpl::passClipEditUnits(TrackState& state, long long editUnits, std::uint64_t bytes)
+{
+    if (indexEntry_) {
+        indexEntry_->prepareNewEntry(byteCount_);
+        indexEditUnit(state, layout().elements()[static_cast<std::size_t>(&state - states_.data())]);
+        indexEntry_->appendIndexEntry(0);
+    }
+    countContent(editUnits, bytes);
+    state.advance(editUnits);
 }
 
 bool BaseWorkerImpl::writesDefaultIndex() const

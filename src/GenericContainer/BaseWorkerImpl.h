@@ -59,6 +59,7 @@ private:
     void indexEditUnit(TrackState& state, PackageLayout::Element const& element);
     unsigned long long writeElement(TrackState& state, std::size_t number, DataIO::Chain& package);
     void countContent(long long packages, std::uint64_t bytes);
+    void passClipEditUnits(TrackState& state, long long editUnits, std::uint64_t bytes);
     bool writesDefaultIndex() const;
     void checkConstantClipUnit(EditUnit const& unit, std::uint64_t editUnitByteCount) const;
 

@@ -76,6 +76,14 @@ void PCMAnalyzer_impl::readBody(DataIO::Chain& body)
     ++unitsCut_;
 }
 
+bool PCMAnalyzer_impl::nextBlock(unsigned long long maxSkip, EditUnit& block)
+{
+    if (!EssenceAnalyzer_impl::nextBlock(maxSkip, block))
+        return false;
+    block.index.sampleFrameSize = blockAlign();
+    return true;
+}
+
 void PCMAnalyzer_impl::updateMetadata(DataIO::Chain const& unit)
 {
     // A first unit that is cut anew comes here twice, and counts once.

@@ -4,6 +4,7 @@
 #include <Quorvel/GenericContainer/SystemGenerator.h>
 #include <Quorvel/Templates/Fractions.h>
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -74,10 +75,15 @@ std::optional<int> TrackState::distanceToNextB()
     return distance;
 }
 
-long long TrackState::packagesReached() const
+long long TrackState::clipEditUnits() const
 {
-    // A reader finds the end of constant-size essence by its duration, so there even the smallest rest counts.
-    return roundedUp(entry_.entryByteCount != 0 ? position_ : position_ - TOLERANCE);
+    // A unit that begins a whole edit unit early ends so early, too.
+    long long const whole =
+        truncated(widened(unit_.duration) * widened(packageRate_) + TOLERANCE) + truncated(unitStart());
+    // No later unit will count the edit unit in which the last one ends. A reader finds the end of constant-size
+    // essence by its duration, so there even the smallest rest counts.
+    long long const reached = roundedUp(entry_.entryByteCount != 0 ? position_ : position_ - TOLERANCE);
+    return std::max({1LL, whole, doneReading() ? reached : 0});
 }
 
 void TrackState::finalize(long long package)

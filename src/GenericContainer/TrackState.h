@@ -42,8 +42,8 @@ public:
     Time unitStart() const { return unit_.valid ? unitStart_ : 0; }
     /// If the next edit unit is a B picture, returns how many content packages later it will be stored.
     std::optional<int> distanceToNextB();
-    /// Returns how many content packages, from the current one on, the edit units that have been taken reach into.
-    long long packagesReached() const;
+    /// Returns how many edit units of a clip `unit()` takes, which is at least one.
+    long long clipEditUnits() const;
     /// Moves on by that many content packages.
     void advance(long long packages) { position_ = position_ - packages; }
 

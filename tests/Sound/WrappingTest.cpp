@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
 #include <Support/Programs.h>
+#include <Support/Reading.h>
 #include <Support/TemporaryFolder.h>
 #include <Support/Wrapping.h>
 
@@ -77,6 +78,47 @@ TEST(WrappedSound, AClipInGroupsLastsAsLongAsItsSound)
         double const seconds = std::stod(ffprobe("-show_entries format=duration", folder / L"clip.mxf"));
         EXPECT_EQ(std::lround(seconds * row.rate.numerator() / row.rate.denominator()), row.duration)
             << row.frames << " sample frames in groups of " << row.group;
+    }
+}
+
+TEST(WrappedSound, AClipInGroupsIsReadByTheEditUnit)
+{
+    using Make = Wrap::Analyzer (*)(Templates::SharedPtr<DataIO::SliceSource>, unsigned group);
+    Make const wave = [](auto input, unsigned group) -> Wrap::Analyzer {
+        auto const analyzer = share(new WaveEssenceAnalyzer(input));
+        analyzer->wrappingScheme(WaveEssenceAnalyzer::CLIP_WRAPPING);
+        analyzer->groupEditUnits(group);
+        return analyzer;
+    };
+    Make const s302M = [](auto input, unsigned group) -> Wrap::Analyzer {
+        auto const analyzer = share(new S302M::EssenceAnalyzer(share(new WaveToS302M(input))));
+        analyzer->wrappingScheme(4);
+        analyzer->groupEditUnits(group);
+        return analyzer;
+    };
+    struct {
+        char const* what;
+        Make make;
+        std::uint32_t samplingRate;
+        Rate rate;
+        unsigned group;
+    } const rows[] = {
+        {"five edit units at 29.97 Hz", wave, 48000, NTSC, 5},
+        {"groups that begin between two sample frames", wave, 48000, NTSC, 4},
+        {"44.1 kHz at 24 Hz", wave, 44100, 24, 2},
+        {"SMPTE 302M", s302M, 48000, NTSC, 5},
+    };
+    for (auto const& row : rows) {
+        WaveFormat format = FORMAT;
+        format.rate = row.samplingRate;
+        std::string const file = waveOf(format, noise(20'000 * format.frameSize()));
+        auto const editUnitsInGroupsOf = [&](unsigned group) {
+            std::string const mxf = wrapIntoMemory(
+                {row.make(inPieces(file), group)}, {.editRate = row.rate, .layout = Layout::CLIP_WRAPPED});
+            std::vector<std::uint8_t> const bytes(mxf.begin(), mxf.end());
+            return each(tracksOf(*OpenFile(bytes).essence()).at(0), &Delivery::bytes);
+        };
+        EXPECT_TRUE(editUnitsInGroupsOf(row.group) == editUnitsInGroupsOf(1)) << row.what;
     }
 }
 

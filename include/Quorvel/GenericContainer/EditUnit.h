@@ -4,6 +4,7 @@
 #include <Quorvel/Templates/Rational.h>
 #include <Quorvel/Utils/SMPTETimeCode.h>
 
+#include <cstdint>
 #include <optional>
 
 namespace Quorvel::GenericContainer {
@@ -28,6 +29,9 @@ struct IndexParameters {
     unsigned char flags = IndexFlags::RANDOM_ACCESS;
     std::optional<signed char> temporalOffset;
     std::optional<signed char> keyFrameOffset;
+    /// Sound of which each sample frame has this many bytes can be cut between any two of them, so a clip that has it
+    /// in units of several edit units is still indexed by the edit unit. 0 stands for essence that cannot be cut.
+    std::uint64_t sampleFrameSize = 0;
 };
 
 /// One edit unit of essence, as an analyzer hands it out. It owns its slices, so it is moved or cloned.

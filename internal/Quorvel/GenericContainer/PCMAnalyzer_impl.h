@@ -57,6 +57,7 @@ private:
     std::unique_ptr<DataIO::Slice> readHeader() final { return nullptr; }
     bool decodeHeader(DataIO::Slice const&) final { return true; }
     void readBody(DataIO::Chain& body) final;
+    bool nextBlock(unsigned long long maxSkip, EditUnit& block) final;
     Templates::Rational<int> calculateEditUnitDuration(DataIO::Chain const& unit) final;
     void updateMetadata(DataIO::Chain const& unit) final;
 
