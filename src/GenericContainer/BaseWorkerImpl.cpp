@@ -85,7 +85,9 @@ BaseWorkerImpl::BaseWorkerImpl(ContainerData data, IndexSegmentInfo::ContentWrap
         if (entry.isWholeKLV)
             entry.analyzer->setPreChargeDuration(precharge_);
         auto const delay = entry.isWholeKLV ? 0 : widened(precharge_) - widened(entry.analyzer->getPreChargeDuration());
-        states_.emplace_back(entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate));
+        // A clip has no places, as nothing stands between its edit units.
+        states_.emplace_back(entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate),
+            wrapKind == IndexSegmentInfo::FRAME_WRAPPING ? entry.entryByteCount : 0);
     }
     shortestElementHasEnded_ = allAnalyzersDone() || std::any_of(states_.begin(), states_.end(),
                                                          [](TrackState const& state) { return state.doneReading(); });
@@ -187,10 +189,34 @@ void BaseWorkerImpl::gatherEditUnits()
     for (TrackState& state : states_) {
         if (state.endPackage())
             state.takeFillerUnit();
-        else if (endsNow)
-            state.takeOverhangingUnit(data_.multiplexAllEssence);
+    }
+    for (TrackState& state : states_) {
+        // There may be no next package for such a unit.
+        if (endsNow && !state.endPackage() && hasRoomForOverhangingUnit(state))
+            state.takeOverhangingUnit();
     }
     shortestElementHasEnded_ |= endsNow;
+}
+
+/// Tells whether the element has such a unit, and whether the content package still keeps its sizes with it.
+bool BaseWorkerImpl::hasRoomForOverhangingUnit(TrackState& taker)
+{
+    EditUnit const* const overhanging = taker.overhangingUnit(data_.multiplexAllEssence);
+    if (!overhanging)
+        return false;
+    try {
+        DataIO::Chain trial;
+        for (std::size_t number = 0; number < states_.size(); ++number) {
+            DataIO::Chain value = states_[number].unit().data.clone();
+            if (&states_[number] == &taker)
+                value.push_back(overhanging->data.clone());
+            auto const fillDelta = indexEntry_ ? layout().elements()[number].fixedFillDelta() : std::nullopt;
+            elementWriter_.write(states_[number].entry(), value, fillDelta, trial);
+        }
+        return true;
+    } catch (Exceptions::InvalidLength const&) {
+        return false;
+    }
 }
 
 /// Writes and indexes one element. Returns what VBEByteCount is if the package ends with it.

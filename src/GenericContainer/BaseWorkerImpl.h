@@ -55,6 +55,7 @@ private:
     PackageLayout const& layout();
 
     void gatherEditUnits();
+    bool hasRoomForOverhangingUnit(TrackState& taker);
     void followTimecode(TrackState& state);
     void indexEditUnit(TrackState& state, PackageLayout::Element const& element);
     unsigned long long writeElement(TrackState& state, std::size_t number, DataIO::Chain& package);

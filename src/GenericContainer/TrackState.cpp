@@ -20,12 +20,14 @@ constexpr TrackState::Time JUST_BEHIND_END = PACKAGE_END + TOLERANCE;
 
 } // namespace
 
-TrackState::TrackState(AnalyzerEntry const& entry, Templates::Rational<int> const& packageRate, long long origin)
+TrackState::TrackState(
+    AnalyzerEntry const& entry, Templates::Rational<int> const& packageRate, long long origin, std::uint64_t place)
     : entry_(entry),
       nullEssence_(dynamic_cast<NullEssenceProvider*>(entry.analyzer.get())),
       isGenerated_(dynamic_cast<SystemGenerator*>(entry.analyzer.get()) != nullptr),
       packageRate_(packageRate),
       origin_(origin),
+      place_(place),
       fillersToCome_(origin),
       position_(entry.temporalOffset * widened(packageRate))
 {
@@ -37,7 +39,7 @@ void TrackState::startPackage(long long package)
     unitStart_ = position_;
     if (endPackage_)
         return;
-    while (position_ < PACKAGE_END && tryReadAheadIfNotYet() && (!started_ || isDue(position_)))
+    while (position_ < PACKAGE_END && tryReadAheadIfNotYet() && (!started_ || isDue(position_)) && !isRestWithoutRoom())
         popReadAhead();
     if (!unit_.valid && !readAhead_.valid && position_ <= TOLERANCE)
         endPackage_ = package;
@@ -50,12 +52,23 @@ bool TrackState::isDue(Time const& start) const
     return start <= TOLERANCE || (start < PACKAGE_END && start + readAheadLength_ <= PACKAGE_END);
 }
 
+/// Tells whether the unit that was read ahead is the last one and finds no room in the element's place, behind what has
+/// been taken. A short one can be due there, if the essence does not start together with a package.
+bool TrackState::isRestWithoutRoom() const
+{
+    if (!unit_.valid || place_ == 0)
+        return false;
+    std::uint64_t const valueSize = unit_.data.size() + readAhead_.data.size();
+    std::uint64_t const size = KEY_SIZE + berSizeFor(valueSize, entry_.analyzer->desiredBERSize()) + valueSize;
+    return size != place_ && size + entry_.entryKLLength > place_ && entry_.analyzer->done();
+}
+
 bool TrackState::endsWithThisPackage() const { return position_ <= JUST_BEHIND_END && doneReading(); }
 
-void TrackState::takeOverhangingUnit(bool onlyIfLast)
+EditUnit const* TrackState::overhangingUnit(bool onlyIfLast)
 {
-    if (position_ < JUST_BEFORE_END && tryReadAheadIfNotYet() && (!onlyIfLast || entry_.analyzer->done()))
-        popReadAhead();
+    bool const overhangs = position_ < JUST_BEFORE_END && tryReadAheadIfNotYet();
+    return overhangs && (!onlyIfLast || entry_.analyzer->done()) ? &readAhead_ : nullptr;
 }
 
 void TrackState::takeFillerUnit()

@@ -16,8 +16,10 @@ class TrackState {
 public:
     using Time = Templates::Rational<long long>;
 
-    /// The entry must outlive this object. The essence follows `origin` filler units, of one content package each.
-    TrackState(AnalyzerEntry const& entry, Templates::Rational<int> const& packageRate, long long origin);
+    /// The entry must outlive this object. The essence follows `origin` filler units, of one content package each. The
+    /// element has `place` bytes in every package, or as many as it needs if that is 0.
+    TrackState(
+        AnalyzerEntry const& entry, Templates::Rational<int> const& packageRate, long long origin, std::uint64_t place);
 
     AnalyzerEntry const& entry() const { return entry_; }
     long long origin() const { return origin_; }
@@ -31,9 +33,11 @@ public:
     void startPackage(long long package);
     /// Tells whether all edit units have been taken, and do not reach into the next package.
     bool endsWithThisPackage() const;
-    /// Takes the edit unit that begins in this package but was left for the next one, because there will be no next
-    /// one. With `onlyIfLast` it does so only when the essence has no further unit.
-    void takeOverhangingUnit(bool onlyIfLast);
+    /// Returns the edit unit that begins in this package but was left for the next one, or null. With `onlyIfLast` it
+    /// does so only when the essence has no further unit.
+    EditUnit const* overhangingUnit(bool onlyIfLast);
+    /// Takes that edit unit into this package after all.
+    void takeOverhangingUnit() { popReadAhead(); }
     /// Makes `unit()` a filler unit, for a package behind the end of the essence.
     void takeFillerUnit();
     /// Returns what was taken for this package. It is not valid when that was nothing.
@@ -55,6 +59,7 @@ private:
     void createFillerEditUnit();
     void measureReadAhead();
     bool isDue(Time const& start) const;
+    bool isRestWithoutRoom() const;
     void popReadAhead();
 
     AnalyzerEntry const& entry_;
@@ -62,6 +67,7 @@ private:
     bool isGenerated_;
     Templates::Rational<int> packageRate_;
     long long origin_;
+    std::uint64_t place_;
     long long fillersToCome_;
     std::optional<long long> endPackage_;
 

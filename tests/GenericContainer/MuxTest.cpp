@@ -75,6 +75,10 @@ TEST(Mux, RefusesWhatItCannotWrite)
             [](TestMux& mux) {
                 mux.add({.sizes = {100, 101}, .constant = true});
             }},
+        {"a size for one sound frame where some packages have two", L"InvalidLength",
+            [](TestMux& mux) {
+                mux.add({.kind = Kind::Sound, .unitCount = 9, .constant = true, .durations = {{24, 1000}}});
+            }},
         {"a gap too small for fill", L"InvalidLength",
             [](TestMux& mux) {
                 mux.add({.sizes = {100, 81}, .constant = true});
@@ -163,6 +167,47 @@ TEST(Mux, EndsWithTheShortestEssenceUnlessAllIsWanted)
         EXPECT_EQ(written.duration(4), 4);
         EXPECT_EQ(written.containerDuration(4), all ? 8 : 4);
     }
+}
+
+TEST(Mux, TakesAnOverhangingLastUnitOnlyIfItFits)
+{
+    using Lengths = std::vector<std::uint64_t>;
+    struct Case {
+        char const* what;
+        bool constant;
+        int soundLimit;
+        bool all;
+        Lengths lengths;
+    };
+    Case const cases[] = {
+        {"sound of variable size", false, 0, false, {50, 0, 50, 100}},
+        {"sound of constant size", true, 0, false, {50, 0, 50, 50}},
+        {"all sound of constant size", true, 0, true, {50, 0, 50, 50, 50}},
+        {"an item with room for both units", false, 140, false, {50, 0, 50, 100}},
+        {"an item with room for one", false, 139, false, {50, 0, 50, 50}},
+    };
+    for (Case const& c : cases) {
+        TestMux mux;
+        mux.add({.unitCount = 4});
+        Script const sound{.kind = Kind::Sound, .unitCount = 4, .sizes = {50}, .constant = c.constant};
+        mux.addAnalyzer(scripted(sound), false, {1, 100}, false);
+        if (c.soundLimit != 0)
+            mux.paddToItem(0, 0, 0, c.soundLimit, 0);
+        mux.multiplexAllEssence(c.all);
+        EXPECT_EQ(Written(mux.commit()).lengthsOf(SOUND), c.lengths) << c.what;
+    }
+}
+
+TEST(Mux, LeavesAShortLastUnitForThePackageThatHasRoom)
+{
+    Script const sound{.kind = Kind::Sound,
+        .unitCount = 4,
+        .sizes = {50, 50, 50, 25},
+        .constant = true,
+        .durations = {{1, 25}, {1, 25}, {1, 25}, {1, 50}}};
+    TestMux mux;
+    mux.addAnalyzer(scripted(sound), false, {1, 100}, false);
+    EXPECT_THAT(Written(mux.commit()).lengthsOf(SOUND), ElementsAre(50, 0, 50, 50, 25));
 }
 
 TEST(Mux, IsDoneAtOnceWithoutEssence)
