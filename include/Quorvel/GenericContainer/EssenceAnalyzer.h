@@ -79,7 +79,8 @@ public:
     /// Lets a derived class change the descriptor of the package, which is the multiple descriptor if there is one. It
     /// is called after the first edit unit was described, and again by `finalize`.
     virtual void customizeDescriptor(Metadata::Structural::FileDescriptor& descriptor);
-    /// Announces the duration of the essence in seconds, so that the header has it before the essence is written.
+    /// Announces the duration of the essence in seconds, with its precharge, so that the header has it before the
+    /// essence is written.
     virtual void setDuration(Templates::Rational<int> const& seconds);
     /// Returns -1 when no duration is known.
     virtual Templates::Rational<int> getDuration() const;

@@ -50,6 +50,7 @@ public:
     Status status() const override;
 
     /// Writes the bytes that are known only at the end, such as the length of a clip-wrapped KLV, into the same file.
+    /// This is for the time after the footer, as it leaves the sink behind the last of them, amid the essence.
     /// Throws IOError when the sink does not reach their position. A call after a failure writes what is left.
     void finishWork(DataIO::RandomAccessDataSink& sink);
 

@@ -21,6 +21,10 @@ enum SYNCHRONIZATION_SYNC_WORD_STRATEGY : int {
 /// A header that cannot be decoded throws InvalidFormat. With validation, which is on by default, so do a header that
 /// breaks the standard and one whose picture format differs from that before. A last frame that is cut short, or
 /// lacks its second field, is dropped.
+///
+/// At a variable bit rate a frame ends only where a header of the same picture format follows. A frame whose header is
+/// damaged or has another format therefore becomes a part of the frame before it, and throws only when the two together
+/// are too large for one.
 class VC3EssenceAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
 public:
     /// The stream does not state its frame rate. `editRate` gives it, and the setter of that name does not change it.

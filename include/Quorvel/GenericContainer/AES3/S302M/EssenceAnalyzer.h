@@ -30,7 +30,7 @@ public:
     unsigned char essenceElementType() const override;
     /// Reads the first packet if need be, and throws InvalidState when that is not valid.
     Templates::Rational<int> audioSamplingRate() const override;
-    /// Throws InvalidValue for 0.
+    /// Throws InvalidValue for 0. Groups make clip wrapping at a high edit rate fast, and do not suit frame wrapping.
     void groupEditUnits(unsigned int numberOfEditUnits) override;
 
     /// The scheme is 3 for frame wrapping, which is the default, and 4 for clip wrapping.

@@ -30,7 +30,8 @@ public:
     };
 
     /// With `constantFrameSize` the host vouches that the bit rate does not change, which bounds the size of the edit
-    /// units. `streamId` is the stream_id that the essence container label names, usually 0xC0.
+    /// units. That works only in a container that has the rate of the frames, since at any other one some edit units
+    /// have more frames than others. `streamId` is the stream_id that the essence container label names, usually 0xC0.
     ESAudioEssenceAnalyzer(
         Templates::SharedPtr<DataIO::SliceSource> source, bool constantFrameSize, std::uint8_t streamId);
     /// Reads from the caller's reader, which must outlive the analyzer.
