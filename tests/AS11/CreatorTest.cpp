@@ -119,6 +119,14 @@ TEST(AS11Creator, EveryPartitionOfALongProgrammeGetsTheVersion)
     EXPECT_EQ(exceptionOf([&] { creator.writeUnit(); }), L"Assertion");
 }
 
+TEST(AS11Creator, TheSystemItemsHaveAStartOfTheirOwn)
+{
+    SmallProgramme programme;
+    programme.creator.setInitialTimeCode_SystemItem({1, 2, 3, 4});
+    programme.finish();
+    EXPECT_THAT(programme.file->bytes, HasSubstr("\x81\x04\x03\x02\x01")) << "This is a stamp of SMPTE ST 331.";
+}
+
 TEST(AS11Creator, EssenceOfVariableSizeGetsAnIndex)
 {
     for (bool const separate : {false, true}) {

@@ -138,6 +138,19 @@ TEST(Index, TakesTheSimplestForm)
     }
 }
 
+TEST(Index, TellsTheSizeOfTheLastElement)
+{
+    // The last of three packages ends with a value of 300 bytes, with its key and length, on the grid of 512 bytes.
+    for (auto const& [type, size] : {std::pair(SEGMENT_VBE, 512U), std::pair(SEGMENT_VBE_EXTENDED, 192U)}) {
+        TestMux mux;
+        mux.kagSize(512);
+        mux.add({.sizes = {900, 492, 300}}, true);
+        auto source = mux.commit();
+        source->indexTableGenerator()->serializeVBEByteCountIfApplicable(true);
+        EXPECT_EQ(Written(std::move(source), type).segments.at(0)->vbeByteCount()->value(), size) << type;
+    }
+}
+
 TEST(Index, SaysHowEarlySoundFramesStart)
 {
     TestMux mux;

@@ -1,5 +1,6 @@
 #include "Written.h"
 
+#include <Quorvel/ConfigurationSingleton.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
@@ -309,6 +310,17 @@ TEST(TimecodeTrack, FollowsTheEssence)
         mux.add({.unitCount = std::ssize(c.timecodes), .timecodes = c.timecodes});
         c.setup(mux);
         EXPECT_EQ(Written(mux.commit()).timecodes(), c.components) << c.what;
+    }
+}
+
+TEST(TimecodeTrack, StartsInFrontOfThePrechargeIfTheHostWantsIt)
+{
+    using enum ConfigurationSingleton::PrechargeHandlingMode;
+    for (auto const& [mode, components] : {std::pair(IGNORE_PRECHARGE, "10+4"), std::pair(ADD_PRECHARGE, "12+4")}) {
+        ConfigurationSingleton::instance()->prechargeHandling(mode);
+        TestMux mux;
+        mux.addAnalyzer(scripted({.unitCount = 4, .timecodes = {10, 11, 12, 13}}), false, {-2, 25}, true);
+        EXPECT_EQ(Written(mux.commit()).timecodes(), components);
     }
 }
 

@@ -73,6 +73,12 @@ TEST(Layout, OfOneStream)
                     c.useFirstContainerForIndexTableGenerationOnHeader(true);
                 },
                 "H meta index1:0-0 | B 1*5 | F meta"},
+            {"no index in the header",
+                [](auto& p, auto& c) {
+                    c.addEssenceContainer(p.frameWrapped(5), INDEX_NEW_SEGMENTS, INDEX_NONE, false, SEGMENT_AUTOMATIC);
+                    c.headerPartitionHasIndex(false);
+                },
+                "H meta 1*5 | B index1:0-0 | F meta"},
         });
 }
 
