@@ -51,6 +51,7 @@ Templates::SharedPtr<WaveEssenceAnalyzer> soundAnalyzer(int editUnits, int faili
     return analyzer;
 }
 
+/// Each packet comes in two pieces.
 class GenericData : public GenericStream::Source {
 public:
     GenericData(int packets, unsigned int kagSize) : left_(packets), kagSize_(kagSize) {}
@@ -60,19 +61,22 @@ public:
     {
         if (done())
             return false;
-        --left_;
-        output.push_back(
-            makeSlice("\x06\x0e\x2b\x34\x01\x01\x01\x0c\x0d\x01\x05\x09\x01\x00\x00\x00\x0c"s + "generic data"));
-        unitBoundary = true;
-        duration = {1, 25};
+        unitBoundary = std::exchange(packetIsOpen_, !packetIsOpen_);
+        output.push_back(makeSlice(unitBoundary ? "generic data"s : KEY_AND_LENGTH));
+        left_ -= unitBoundary ? 1 : 0;
+        duration = {1, 50};
         return true;
     }
     bool done() const override { return left_ == 0; }
     unsigned int kagSize() const override { return kagSize_; }
 
 private:
+    inline static std::string const KEY_AND_LENGTH =
+        "\x06\x0e\x2b\x34\x01\x01\x01\x0c\x0d\x01\x05\x09\x01\x00\x00\x00\x0c"s;
+
     int left_;
     unsigned int kagSize_;
+    bool packetIsOpen_ = false;
 };
 
 } // namespace

@@ -101,6 +101,12 @@ TEST(Layout, OfSeveralStreams)
                                  "H meta | G 1*2 | B 3*3 | B 5*4 | B | B index3:0-3 | F meta index5:0-4"},
                              {"a generic stream alone", [](auto&, auto& c) { c.addGenericStream(genericStream(2), 1); },
                                  "H meta | G 1*2 | F meta"},
+                             {"a limit that is reached within the packets of a generic stream",
+                                 [](auto&, auto& c) {
+                                     c.addGenericStream(genericStream(2), 1);
+                                     c.masterEditUnitsPerPartition(1);
+                                 },
+                                 "H meta | G 1*1 | G 1*1 | F meta"},
                              {"an external container",
                                  [](auto& p, auto& c) {
                                      c.addEssenceContainer(
