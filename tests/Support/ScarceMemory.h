@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/XMLUtils/Initializer.h>
 #include <Support/Failure.h>
 
 #include <xercesc/framework/MemoryManager.hpp>
@@ -9,6 +10,7 @@
 #include <new>
 #include <set>
 #include <string>
+#include <unordered_set>
 #include <utility>
 
 namespace Quorvel::Tests {
@@ -24,19 +26,25 @@ public:
     {
         if (left_-- == 0)
             throw xercesc::OutOfMemoryException();
-        return ::operator new(size);
+        return *blocks_.insert(::operator new(size)).first;
     }
-    void deallocate(void* memory) override { ::operator delete(memory); }
+    void deallocate(void* memory) override
+    {
+        blocks_.erase(memory);
+        ::operator delete(memory);
+    }
     MemoryManager* getExceptionMemoryManager() override { return this; }
 
 private:
     int left_ = 0;
+    std::unordered_set<void*> blocks_; // Xerces loses some of them after a failure, which is no leak of the library.
 };
 
 /// Runs the action until each of Xerces's allocations has failed once, and returns the classes of what it throws.
 template <typename Action>
 std::set<std::wstring> failuresWithScarceMemory(Action const& action)
 {
+    XMLUtils::Initializer::instance();               // Xerces does not bear a failure while it starts.
     static ScarceMemory& memory = *new ScarceMemory; // Xerces may refer to it as long as it runs.
     auto* const usual = std::exchange(xercesc::XMLPlatformUtils::fgMemoryManager, &memory);
     std::set<std::wstring> failures;
