@@ -192,6 +192,13 @@ TEST(EssenceReader, TimesSoundWhoseFramesDoNotFitContentPackages)
             readAll(*essence);
             EXPECT_EQ(essence->position(), essence->duration());
         }
+        for (int length = 1; length < 5; ++length) {
+            MadeHeader cut;
+            cut.addMaterialTrack({{cut.addContainer(row.wrapping, {{SOUND, 5}}), 1, 0, length}});
+            auto const shorter = cut.essence(reader);
+            readAll(*shorter);
+            EXPECT_EQ(shorter->position(), Fraction(length, 25));
+        }
     }
 }
 

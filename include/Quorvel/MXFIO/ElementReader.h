@@ -32,7 +32,7 @@ public:
         /// This many of them lie behind the end of the range.
         std::uint32_t rollout = 0;
         /// The three counts are rounded. Where packets do not begin and end with edit units, the packet plays this much
-        /// less than they say.
+        /// less than they say, or more when this is negative.
         Templates::Rational<long long> excess;
         /// There is a precharge or a rollout.
         bool trimmed = false;

@@ -188,20 +188,20 @@ void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& le
 
 void BaseElementEssenceReader::trimToRange(EditUnit& unit, Fraction const& length)
 {
-    long long const rangeEnd = setup_.origin + setup_.duration;
-    if (unit.position < 0)
-        unit.precharge = wholeEditUnits(std::min<Fraction>(-unit.position, length));
-    if (long long const untilEnd = rangeEnd - editUnit(); setup_.duration > 0 && unit.duration > untilEnd)
-        unit.rollout = wholeEditUnits(std::min(length - untilEnd, length));
-    unit.trimmed = unit.precharge != 0 || unit.rollout != 0;
-
     Fraction const begin = packageStart_ + (gopDistance_ - setup_.start);
-    Fraction end = begin + length;
-    if (unit.rollout != 0 && !readRollout_)
-        end = std::min<Fraction>(end, rangeEnd);
-    Fraction const played = std::max<Fraction>(end - std::max<Fraction>(begin, seekTarget_), 0);
-    if (played > 0) // A short packet around the position sought would be rounded up to precharge alone.
+    Fraction const beyondEnd = begin + length - (setup_.origin + setup_.duration);
+    Fraction const precharge = std::clamp<Fraction>(seekTarget_ - begin, 0, length);
+    Fraction const rollout = setup_.duration > 0 ? std::clamp<Fraction>(beyondEnd, 0, length) : 0;
+    Fraction const inRange = length - precharge - rollout;
+    Fraction const played = readRollout_ ? inRange + rollout : inRange;
+
+    unit.precharge = wholeEditUnits(precharge);
+    unit.rollout = wholeEditUnits(rollout);
+    if (inRange > 0) { // The range keeps an edit unit, however short its part is.
         unit.precharge = std::min(unit.precharge, unit.duration - 1);
+        unit.rollout = std::min(unit.rollout, unit.duration - 1 - unit.precharge);
+    }
+    unit.trimmed = unit.precharge != 0 || unit.rollout != 0;
     unit.excess = 0LL + unit.duration - unit.precharge - (readRollout_ ? 0 : unit.rollout) - played;
     outputPosition_ = outputPosition_ + played;
 }
