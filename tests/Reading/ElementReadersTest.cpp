@@ -215,6 +215,7 @@ TEST(FrameWrapping, SeeksToTheExactPacketOfSoundInFramesOfItsOwn)
     Container const file(
         {{{}, {joined({bodies[0], bodies[1], bodies[2]})}, {}}}, FRAME_WRAPPED(), {{PICTURE, 3}, {SOUND, 5, frames}});
     auto const sound = file.track(2, 0, 5, frames);
+    EXPECT_EQ(sound->masterEditRate(), frames);
     for (int const target : {3, 4, 1}) {
         ASSERT_TRUE(sound->seek(target));
         EXPECT_THAT(described(*sound, 1), ElementsAre("S" + std::to_string(target) + "@0+1"));

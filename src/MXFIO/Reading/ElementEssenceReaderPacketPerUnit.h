@@ -11,6 +11,8 @@ public:
     explicit ElementEssenceReaderPacketPerUnit(ElementSetup const& setup);
 
     void rewind() override { BaseElementEssenceReader::rewind(); }
+    using ElementEssenceReader::masterEditRate;
+    Templates::Rational<int> masterEditRate() const override { return setup().trackEditRate; }
 
 private:
     std::optional<long long> contentPackageSeek(long long editUnit) override;
