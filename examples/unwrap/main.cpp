@@ -50,7 +50,7 @@ public:
     {
         ++packets_;
         missing_ = missing_ - duration;
-        while (std::uint64_t const count = value.read(piece_.data() + used_, piece_.size() - used_)) {
+        while (std::uint64_t const count = value.readUpTo(piece_.data() + used_, piece_.size() - used_)) {
             if ((used_ += count) == piece_.size())
                 flush();
         }

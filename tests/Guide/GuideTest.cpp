@@ -87,7 +87,7 @@ void play(wchar_t const* path, Dictionary const& dictionary, Templates::Rational
         essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
         if (!unit.editUnit.packet)
             break;
-        while (std::uint64_t const size = unit.editUnit.packet->value().read(buffer.data(), buffer.size()))
+        while (std::uint64_t const size = unit.editUnit.packet->value().readUpTo(buffer.data(), buffer.size()))
             player.take(unit.trackID, buffer.data(), size);
         player.endPacket(unit.trackID, unit.duration != 0); // Precharge is decoded but not shown.
     }

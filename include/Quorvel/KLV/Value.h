@@ -12,7 +12,7 @@ namespace Quorvel::KLV {
 /// Value is a view of the bytes of one KLV value, on a source that it borrows. It never reads past their end, and when
 /// it is destroyed it skips those that were not read, so that the source stands at what follows.
 ///
-/// On a source that still grows, reads and skips wait for bytes that have not arrived yet.
+/// On a source that still grows, `read` returns what has arrived. The other reads and skips wait for all the bytes.
 class Value final : public DataIO::BoundedDataSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
