@@ -79,6 +79,8 @@ protected:
     bool isPicture() const { return isPicture_; }
     /// Returns the content package that is read next.
     long long contentPackage() const { return contentPackage_; }
+    /// Returns the edit unit of the track with which that content package starts.
+    Fraction const& packageStart() const { return packageStart_; }
     /// From now on each edit unit of the track counts as a content package, whatever the PosTable says.
     void countInTrackEditUnits();
     /// Returns the edit unit of the track with which the element of a content package starts.
@@ -105,7 +107,7 @@ private:
     bool readRollout_ = false;
 
     long long contentPackage_ = 0;
-    Fraction packageStart_; // That content package starts here, in edit units of the track.
+    Fraction packageStart_;
     bool isPositioned_ = false;
     std::optional<long long> unusedSeek_; // Nothing has been delivered since this content package was sought.
     long long seekTarget_ = 0;

@@ -60,7 +60,7 @@ void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
     if (!header)
         return;
     long long const next = contentPackage() + 1;
-    finishEditUnit(unit, startOfContentPackage(next) - startOfContentPackage(contentPackage()), next);
+    finishEditUnit(unit, startOfContentPackage(next) - packageStart(), next);
     unit.packet = setup().walker.open(*header);
     place(setup().walker.place()); // When the index has failed to load before, the packet comes again.
 }
