@@ -85,12 +85,22 @@ TEST(FrameWrapping, EndsSoundWhoseUnitsAreNoWholeNumbers)
 
 TEST(FrameWrapping, DoesNotBelieveAPosTableThatLeavesTheContentPackage)
 {
-    Segment index{.entries = entriesAt({0, 22, 44}), .deltas = {{1, 0, 0}}};
-    for (int i : {0, 1, 2})
-        index.entries[i].addPosTable(0, i == 1 ? 1000 : 0);
-    Container const file(
-        {{{}, {packets(SOUND, {"S0", "S1", "S2"})}, {.index = index.bytes()}}}, FRAME_WRAPPED(), {{SOUND, 3}});
-    EXPECT_THAT(described(*file.track(1, 0, 3)), ElementsAre("S0@0+1", "S1@1+1", "S2@2+1"));
+    struct {
+        Rate posTable[3];
+        Texts units;
+    } const rows[] = {
+        {{0, 1000, 0}, {"S0@0+1920", "S1@1920+1920", "S2@3840+1920"}},
+        // Here the third would start before the second.
+        {{0, {9, 10}, {-9, 10}}, {"S0@0+3648", "S1@3648+0", "S2@2112+3648"}},
+    };
+    for (auto const& row : rows) {
+        Segment index{.entries = entriesAt({0, 22, 44}), .deltas = {{1, 0, 0}}};
+        for (int i : {0, 1, 2})
+            index.entries[i].addPosTable(0, row.posTable[i]);
+        Container const file({{{}, {packets(SOUND, {"S0", "S1", "S2"})}, {.index = index.bytes()}}}, FRAME_WRAPPED(),
+            {{SOUND, 5760, 48000}});
+        EXPECT_EQ(described(*file.track(1, 0, 5760, 48000)), row.units);
+    }
 }
 
 TEST(FrameWrapping, SeeksUpToTheEndOfItsRange)

@@ -29,7 +29,7 @@ long long plausible(long long position)
 
 std::uint32_t wholeEditUnits(Templates::Rational<long long> const& editUnits)
 {
-    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(std::max(roundedUp(editUnits), 0LL));
+    return Templates::safeCast<std::uint32_t, Exceptions::InvalidValue>(roundedUp(editUnits));
 }
 
 } // namespace

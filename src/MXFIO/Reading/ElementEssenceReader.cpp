@@ -60,7 +60,8 @@ void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
     if (!header)
         return;
     long long const next = contentPackage() + 1;
-    finishEditUnit(unit, startOfContentPackage(next) - packageStart(), next);
+    Fraction const length = startOfContentPackage(next) - packageStart(); // It is negative where a PosTable is damaged.
+    finishEditUnit(unit, std::max<Fraction>(length, 0), next);
     unit.packet = setup().walker.open(*header);
     place(setup().walker.place()); // When the index has failed to load before, the packet comes again.
 }
