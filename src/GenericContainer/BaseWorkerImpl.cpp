@@ -85,9 +85,10 @@ BaseWorkerImpl::BaseWorkerImpl(ContainerData data, IndexSegmentInfo::ContentWrap
         if (entry.isWholeKLV)
             entry.analyzer->setPreChargeDuration(precharge_);
         auto const delay = entry.isWholeKLV ? 0 : widened(precharge_) - widened(entry.analyzer->getPreChargeDuration());
-        // A clip has no places, as nothing stands between its edit units.
-        states_.emplace_back(entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate),
-            wrapKind == IndexSegmentInfo::FRAME_WRAPPING ? entry.entryByteCount : 0);
+        // A clip has no places, as nothing stands between its edit units, and what closes an item has all that is left.
+        bool const hasPlace = wrapKind == IndexSegmentInfo::FRAME_WRAPPING && !entry.closesItem;
+        states_.emplace_back(
+            entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate), hasPlace ? entry.entryByteCount : 0);
     }
     shortestElementHasEnded_ = allAnalyzersDone() || std::any_of(states_.begin(), states_.end(),
                                                          [](TrackState const& state) { return state.doneReading(); });

@@ -206,9 +206,14 @@ TEST(Mux, LeavesAShortLastUnitForThePackageThatHasRoom)
         .sizes = {50, 50, 50, 25},
         .constant = true,
         .durations = {{1, 25}, {1, 25}, {1, 25}, {1, 50}}};
-    TestMux mux;
-    mux.addAnalyzer(scripted(sound), false, {1, 100}, false);
-    EXPECT_THAT(Written(mux.commit()).lengthsOf(SOUND), ElementsAre(50, 0, 50, 50, 25));
+    using Lengths = std::vector<std::uint64_t>;
+    for (auto const& [soundLimit, lengths] : {std::pair(0, Lengths{50, 0, 50, 50, 25}), {200, {50, 0, 50, 75}}}) {
+        TestMux mux;
+        mux.addAnalyzer(scripted(sound), false, {1, 100}, false);
+        if (soundLimit != 0)
+            mux.paddToItem(0, 0, 0, soundLimit, 0);
+        EXPECT_EQ(Written(mux.commit()).lengthsOf(SOUND), lengths) << soundLimit;
+    }
 }
 
 TEST(Mux, IsDoneAtOnceWithoutEssence)
