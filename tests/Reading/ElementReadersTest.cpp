@@ -218,6 +218,32 @@ TEST(FrameWrapping, DeliversAllOfATrackHoweverItsPacketsLieInTheContentPackages)
     }
 }
 
+TEST(FrameWrapping, TellsWhenTheIndexHasMoreOfATrackThanWasCounted)
+{
+    struct {
+        Texts packages;
+        std::vector<std::uint64_t> offsets;
+        std::wstring failure;
+    } const rows[] = {
+        {{"PS", "PS", "PS", "PS"}, {0, 44, 88, 132}, L""},
+        {{"PS", "PSS", "PSS"}, {0, 44, 110}, L"NotImplemented"},
+        {{"P", "PSSS", "PSSS"}, {0, 22, 110}, L"NotImplemented"},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.packages[0] + row.packages[1]);
+        Bytes essence;
+        for (Bytes const& package : packages(row.packages))
+            essence = joined({essence, package});
+        Container const file({{{}, {essence}, {.index = Segment{.entries = entriesAt(row.offsets)}.bytes()}}},
+            FRAME_WRAPPED(), {{PICTURE, 3}, {SOUND, 3}});
+        auto const sound = file.track(2, 0, 3);
+        EXPECT_THAT(described(*sound, 3), ElementsAre("S0@0+1", "S1@1+1", "S2@2+1"));
+        EXPECT_EQ(exceptionOf([&] { bytesLeft(*sound); }), row.failure);
+        sound->readRollout(true);
+        EXPECT_EQ(bytesLeft(*sound).at(0), "S3");
+    }
+}
+
 TEST(FrameWrapping, SeeksToTheExactPacketOfSoundInFramesOfItsOwn)
 {
     Rate const frames{125, 3};

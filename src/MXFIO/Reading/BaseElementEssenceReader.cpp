@@ -63,12 +63,12 @@ void BaseElementEssenceReader::calculateMaximumEditUnitSize()
 void BaseElementEssenceReader::countInTrackEditUnits()
 {
     editUnitsPerPackage_ = 1;
-    followsPosTable_ = false;
+    countsContentPackages_ = false;
 }
 
 BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(long long contentPackage) const
 {
-    if (!followsPosTable_)
+    if (!countsContentPackages_)
         return 0;
     Fraction const seconds = setup_.seeker.posTableValueInSeconds(contentPackage, setup_.trackNumber);
     if (seconds == 0)

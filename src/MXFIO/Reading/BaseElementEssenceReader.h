@@ -83,6 +83,7 @@ protected:
     Fraction const& packageStart() const { return packageStart_; }
     /// From now on each edit unit of the track counts as a content package, whatever the PosTable says.
     void countInTrackEditUnits();
+    bool countsContentPackages() const { return countsContentPackages_; }
     /// Returns the edit unit of the track with which the element of a content package starts.
     Fraction startOfContentPackage(long long contentPackage) const;
     long long contentPackageOf(long long trackEditUnit) const;
@@ -102,7 +103,7 @@ private:
     bool isPicture_;
     bool temporalReordering_;
     Fraction editUnitsPerPackage_;
-    bool followsPosTable_ = true;
+    bool countsContentPackages_ = true;
     std::uint32_t maximumEditUnitSize_ = 0;
     bool readRollout_ = false;
 

@@ -1,5 +1,9 @@
 #include "ElementEssenceReader.h"
 
+#include "Lookup.h"
+#include "TrackNumbers.h"
+
+#include <Quorvel/Exceptions/MachineFailure.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 
 #include <algorithm>
@@ -54,8 +58,35 @@ std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64
     return header;
 }
 
+// Where content packages hold several packets of the element, the count of packets reaches the end of the range early.
+// The index then has a packet for the last content package that has not been read yet.
+bool ElementEssenceReader::indexHasMore() const
+{
+    ContentStorageReader& container = setup().container;
+    long long const last = contentPackage() - 1;
+    if (!isPositioned() || last < 0 || !countsContentPackages() || !container.hasIndexingInformation())
+        return false;
+    ContainerWalker& walker = setup().walker;
+    Lookup const lookup(walker.reader());
+    std::optional<KLV::PacketHeader> header;
+    try {
+        if (container.fineSeek(last, trackNumber()) || container.seek(last)) {
+            do
+                header = walker.next(0);
+            while (header && !isSameElement(header->key, elementKey()));
+        }
+    } catch (Exceptions::BaseException const& failure) {
+        if (Exceptions::isMachineFailure(failure))
+            throw;
+    }
+    walker.resume(place_, elementPosition());
+    return header && header->keyOffset >= place_.position;
+}
+
 void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
 {
+    if (endOfStream() && indexHasMore())
+        QUORVEL_THROW(NotImplemented, "The track has several packets in some content packages.");
     std::optional<KLV::PacketHeader> const header = beginEditUnit(unit) ? searchNextKLV(maxSkip) : std::nullopt;
     if (!header)
         return;

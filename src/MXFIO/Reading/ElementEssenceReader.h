@@ -26,6 +26,8 @@ protected:
     void place(ContainerWalker::Place const& place) { place_ = place; }
 
 private:
+    bool indexHasMore() const;
+
     ContainerWalker::Place place_;
     long long firstContentPackage_ = 0; // Packets of earlier content packages are passed over.
 };
