@@ -46,10 +46,12 @@ public:
     {
     }
 
-    void append(KLV::Value& value, Seconds const& duration)
+    void append(KLV::Packet& packet, Seconds const& duration)
     {
         ++packets_;
+        lastOffset_ = packet.keyAbsoluteOffset();
         missing_ = missing_ - duration;
+        KLV::Value& value = packet.value();
         while (std::uint64_t const count = value.readUpTo(piece_.data() + used_, piece_.size() - used_)) {
             if ((used_ += count) == piece_.size())
                 flush();
@@ -59,6 +61,8 @@ public:
 
     std::string const& name() const { return name_; }
     bool isWhole() const { return !hasCutPacket_ && missing_ <= 0; }
+    /// Returns where in the MXF file the last packet starts.
+    std::uint64_t lastOffset() const { return lastOffset_; }
 
     void finish()
     {
@@ -79,6 +83,7 @@ private:
     std::vector<std::uint8_t> piece_ = std::vector<std::uint8_t>(PIECE_SIZE);
     std::size_t used_ = 0;
     std::uint64_t packets_ = 0;
+    std::uint64_t lastOffset_ = 0;
 };
 
 MaterialPackage const& firstMaterialPackage(Preface const& preface)
@@ -159,7 +164,7 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
     bool isDamaged = false;
     for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end())
-            output->second->append(unit.editUnit.packet->value(), unit.duration);
+            output->second->append(*unit.editUnit.packet, unit.duration);
     }
     for (Output& output : outputs)
         output.finish();
@@ -201,8 +206,10 @@ std::map<SourceTrack, Seconds> playedTimes(GenericPackage const& package)
 }
 
 /// Tells of essence in the file that the package does not play: its clips may be shorter, or it is one of several.
-void nameUnplayedEssence(ContentStorage const& storage, GenericPackage const& package)
+/// Returns false when the durations name none.
+bool nameUnplayedEssence(ContentStorage const& storage, GenericPackage const& package)
 {
+    bool isNamed = false;
     std::map<SourceTrack, Seconds> times = playedTimes(package);
     for (unsigned int i = 0; i < storage.essenceContainerDataCount(); ++i) {
         EssenceContainerData const* const container = storage.essenceContainerData(i);
@@ -212,11 +219,34 @@ void nameUnplayedEssence(ContentStorage const& storage, GenericPackage const& pa
         for (TimelineTrack const* const track : timedEssenceTracks(*source)) {
             Seconds const unplayed =
                 durationOf(*track) - times[{*container->linkedPackageUID(), track->trackID()->value()}];
-            if (unplayed >= MXFIO::editUnits2Seconds(1, track->editRate()->value()))
-                std::cout << "Not all essence with the BodySID " << container->bodySID()->value()
-                          << " was saved. The package plays only a part of its track " << track->trackID()->value()
-                          << ".\n";
+            if (unplayed < MXFIO::editUnits2Seconds(1, track->editRate()->value()))
+                continue;
+            isNamed = true;
+            std::cout << "Not all essence with the BodySID " << container->bodySID()->value()
+                      << " was saved. The package plays only a part of its track " << track->trackID()->value()
+                      << ".\n";
         }
+    }
+    return isNamed;
+}
+
+/// Tells whether the container has more packets of the tracks than were saved. Their durations may be wrong, and
+/// without an index nothing else tells that each content package has several packets of a track.
+bool goesOn(MXFIO::EssenceReader& essence, std::list<Output> const& outputs)
+{
+    std::uint64_t last = 0;
+    for (Output const& output : outputs)
+        last = std::max(last, output.lastOffset());
+    if (!essence.indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER))
+        return false; // There are several containers.
+    try {
+        MXFIO::EssenceReader::ElementEditUnit unit;
+        do
+            essence.nextElementEditUnit(0, unit);
+        while (unit.editUnit.packet && unit.editUnit.packet->keyAbsoluteOffset() <= last);
+        return unit.editUnit.packet != nullptr;
+    } catch (Exceptions::KeyNotFound const&) {
+        return false; // No packet follows, but other bytes, such as room that a recorder has not used.
     }
 }
 
@@ -244,7 +274,8 @@ void unwrap(std::string const& file, fs::path const& folder)
     if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
         essence.readRollout(true);
     std::list<Output> const outputs = saveTracks(essence, file, folder);
-    nameUnplayedEssence(*preface->contentStorage(), essence.package());
+    if (!nameUnplayedEssence(*preface->contentStorage(), essence.package()) && goesOn(essence, outputs))
+        std::cerr << file << ": Warning: the essence goes on behind the end of its tracks. That part was not saved.\n";
     if (isCutShort)
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";
     for (Output const& output : outputs) {

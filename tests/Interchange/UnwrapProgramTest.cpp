@@ -100,6 +100,16 @@ TEST_F(Unwrap, TellsOfEssenceThatThePackageDoesNotPlay)
                                                        HasSubstr("Not all essence with the BodySID 1 was saved.")));
 }
 
+TEST_F(Unwrap, WarnsOfEssenceBehindTheEndOfItsTracks)
+{
+    auto bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    shorten(bytes, 2 * TIMED_SETS_OF_PACKAGE);
+    writeFile(folder_ / L"longer.mxf", bytes);
+    Outcome const outcome = unwrap(folder_ / L"longer.mxf");
+    EXPECT_THAT(outcome.output, HasSubstr("track-2: 76800 bytes in 20 packets"));
+    EXPECT_THAT(outcome.errors, HasSubstr("longer.mxf: Warning: the essence goes on behind the end of its tracks."));
+}
+
 TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
 {
     std::string const pictures = "-f lavfi -i testsrc=s=96x64:r=25:d=4 -c:v mpeg2video -g 12 -bf 2 -f mxf_opatom";
