@@ -421,6 +421,21 @@ TEST(ClipWrapping, ConvertsToTheRateOfItsIndex)
     EXPECT_THAT(described(*coarse.track(1, 3, 7, 100)), ElementsAre("aabbccddee@-3+5<3", "ffgghhiijj@2+5"));
 }
 
+TEST(ClipWrapping, GivesTheLastTrackEditUnitAllThatTheIndexHasLeft)
+{
+    // The fifth edit unit of the index begins 0.4 edit units before the end of the track.
+    for (Bytes const& index : {Segment{.editUnitByteCount = 4, .rate = 20}.bytes(),
+             Segment{.entries = entriesAt({0, 4, 8, 12, 16}), .rate = 20}.bytes()}) {
+        Container const file(clipWith(index), CLIP_WRAPPED(), {{SOUND, 5, 23}});
+        EXPECT_THAT(
+            described(*file.track(1, 0, 5, 23)), ElementsAre("aabb@0+1", "ccdd@1+1", "eeff@2+1", "gghhiijj@3+2"));
+        EXPECT_THAT(bytesLeft(*file.track(1, 0, 3, 23)), ElementsAre("aabb", "ccdd", "eeff"));
+        auto const withRollout = file.track(1, 0, 5, 23);
+        withRollout->readRollout(true);
+        EXPECT_EQ(joinedBytes(readAll(*withRollout)), SAMPLES);
+    }
+}
+
 TEST(ClipWrapping, FollowsIndexEntriesAndAFirstUnitOfItsOwnSize)
 {
     for (Bytes const& index : {Segment{.entries = entriesAt({0, 8, 14})}.bytes(),

@@ -1,5 +1,6 @@
 #include "ElementEssenceReaderClipWrapEmulated.h"
 
+#include <Quorvel/MXFIO/ContentStorageReader.h>
 #include <Quorvel/Templates/Fractions.h>
 
 #include <algorithm>
@@ -39,10 +40,20 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
     std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(contentPackage());
     if (!bytes || !setup().walker.hasData(clip_, bytes->begin))
         return;
-    std::uint64_t const end = std::min(bytes->end.value_or(clip_.length), clip_.length);
     long long const next = masterEditUnits_.endOf(contentPackage());
     finishEditUnit(unit, next - contentPackage(), next);
+    bool const takesRest = endOfStream() && endsTrackWithinLastIndexUnit(next);
+    std::uint64_t const end = takesRest ? clip_.length : std::min(bytes->end.value_or(clip_.length), clip_.length);
     unit.packet = setup().walker.open(clip_, bytes->begin, end - bytes->begin);
+}
+
+/// Tells whether the track ends at the position, and the index soon behind it. The last edit unit of the index can
+/// begin so late that its start is rounded to the end of the track, and then no master edit unit begins with it.
+bool ElementEssenceReaderClipWrapEmulated::endsTrackWithinLastIndexUnit(long long position) const
+{
+    Fraction const duration = setup().container.duration() / widened(setup().containerEditRate);
+    return duration > 0 && position >= duration * widened(setup().trackEditRate) &&
+           masterEditUnits_.byteOffsetBehind(position).value_or(clip_.length) >= clip_.length;
 }
 
 } // namespace Quorvel::MXFIO

@@ -17,6 +17,7 @@ public:
 
 private:
     std::optional<long long> contentPackageSeek(long long contentPackage) override;
+    bool endsTrackWithinLastIndexUnit(long long position) const;
 
     KLV::PacketHeader clip_;
     MasterEditUnits masterEditUnits_;

@@ -38,7 +38,16 @@ std::optional<std::uint64_t> MasterEditUnits::byteOffsetOf(long long position) c
 {
     // With a coarse index, the position is itself the rounded start of an edit unit of the index.
     Fraction const exact = indexUnitsPerEditUnit_ * position;
-    long long const editUnit = indexUnitsPerEditUnit_ < 1 ? roundedToNearest(exact) : roundedUp(exact);
+    return byteOffsetInIndex(indexUnitsPerEditUnit_ < 1 ? roundedToNearest(exact) : roundedUp(exact));
+}
+
+std::optional<std::uint64_t> MasterEditUnits::byteOffsetBehind(long long position) const
+{
+    return byteOffsetInIndex(roundedUp(indexUnitsPerEditUnit_ * position));
+}
+
+std::optional<std::uint64_t> MasterEditUnits::byteOffsetInIndex(long long editUnit) const
+{
     std::uint64_t offset = 0;
     return seeker_.byteOffsetForEditUnit(editUnit, offset) ? std::optional(offset) : std::nullopt;
 }
