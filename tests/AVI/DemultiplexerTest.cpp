@@ -86,6 +86,15 @@ TEST(AVIDemultiplexer, FindsTheChunksInEveryLayout)
     }
 }
 
+TEST(AVIDemultiplexer, DoesNotTakeDamageForTheEndOfTheFile)
+{
+    std::string file = avi(list("movi", chunk("00dc", "a") + chunk("01wb", "x") + chunk("00dc", "bc")));
+    file.replace(file.find("01wb") + 4, 4, le32(0x1000));
+    Stream const stream = Demultiplexer(inPieces(file)).enableSliceSource(STREAM_00);
+    EXPECT_EQ(bytesOf(*stream->read(100)), "a");
+    EXPECT_EQ(exceptionOf([&] { stream->read(100); }), L"InvalidFormat");
+}
+
 TEST(AVIDemultiplexer, ReadsOnOnlyToTheNextChunkHoweverMuchIsWanted)
 {
     std::string const second = chunk("00dc", std::string(1000, 'p')) + chunk("01wb", "s");

@@ -153,9 +153,14 @@ bool AVIReader::parseElement(unsigned int& streamNumber, DataIO::Chain& chain)
         return true;
     }
     ChunkHeader const header = readChunkHeader();
-    lists_.back().remaining = reduced(lists_.back().remaining, Riff::CHUNK_HEADER_SIZE + padded(header.size));
+    std::uint64_t& remaining = lists_.back().remaining;
+    bool const isSizeKnown = remaining > 0 && remaining != UNBOUNDED;
+    remaining = reduced(remaining, Riff::CHUNK_HEADER_SIZE + padded(header.size));
     if (header.id == LIST || header.id == RIFF)
         return enterList(header);
+    // The last chunk of a file that was cut still fits its list.
+    if (isAmongEssence() && isSizeKnown && remaining == UNBOUNDED && !reader_.hasData(header.size))
+        QUORVEL_THROW(InvalidFormat, "A chunk of the AVI file is damaged: it reaches beyond its list and the file.");
 
     std::uint64_t consumed = header.size;
     if (!isAmongEssence()) {

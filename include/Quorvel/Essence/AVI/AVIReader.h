@@ -16,7 +16,8 @@ namespace Quorvel::Essence::AVI {
 
 /// Walks an AVI file forwards, its OpenDML continuations included, and hands out the chunks of its "movi" lists without
 /// interpreting them. A file that ends inside a header throws NotEnoughData; a payload that is cut is delivered short.
-/// A "movi" list reaches as far as chunks of streams follow, since a writer may not have known its size.
+/// A "movi" list reaches as far as chunks of streams follow, since a writer may not have known its size. Where damage
+/// makes a chunk reach beyond its list and the file, `read` throws InvalidFormat.
 class AVIReader {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -13,7 +13,8 @@ namespace Quorvel::GenericContainer::AVI {
 ///
 /// Reading one source reads the file as far as that needs. The chunks of other enabled streams wait in their sources,
 /// without a limit, and all others are dropped. The sources may outlive the demultiplexer and be read by several
-/// threads. They end where the file does, even if that is within a chunk.
+/// threads. They end where the file does, even if that is within a chunk. Reading throws InvalidFormat where damage
+/// makes a chunk reach beyond its list and the file.
 class Demultiplexer {
 public:
     QUORVEL_CLASS_ALLOCATION;
