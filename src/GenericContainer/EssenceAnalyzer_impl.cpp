@@ -153,7 +153,7 @@ bool EssenceAnalyzer_impl::nextBlock(unsigned long long maxSkip, EditUnit& block
 {
     block.skippedByteCount = 0;
     block.valid = false;
-    try {
+    try { // Some codecs also read ahead with this outside of getNextEditUnit.
         block.valid = DataIO::guardInput(inputFailed_, [&] { return readBlock(maxSkip, block); });
     } catch (Exceptions::NotEnoughData const&) {
         block.data.clear();

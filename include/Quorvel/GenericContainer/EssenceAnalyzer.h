@@ -23,7 +23,7 @@ namespace Quorvel::GenericContainer {
 /// `editRate`, `preload` and `setMetadata`, then `nextEditUnit` until the essence ends, and at last `finalize`. An
 /// analyzer derives from one of the five kinds below, usually through `AnalyzerFacade`.
 ///
-/// An exception of the source passes through the analyzer, and what had been read of the edit unit is lost. So the
+/// An exception of the source, but for NotEnoughData, passes on, and what was read of the edit unit is lost. So the
 /// library's analyzers do not go on after an IOError: `preload`, `nextEditUnit` and `done` then throw InvalidState.
 class EssenceAnalyzer {
 public:
