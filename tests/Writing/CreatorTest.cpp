@@ -104,6 +104,18 @@ TEST(Creator, AnExternalSubstituteIsNeitherWrittenNorPatched)
     EXPECT_EQ(WalkedFile(file.bytes).layout(), "H meta 1*0 | F meta");
 }
 
+TEST(Creator, KeepsTheGridOfAGenericStreamWhosePacketsComeInPieces)
+{
+    Production production;
+    MemoryFile file;
+    Creator creator(production.metadata, file, 0, 0, {});
+    creator.addGenericStream(genericStream(1, 64), 64);
+    production.writeUnits(creator);
+    WalkedFile const walked(file.bytes);
+    ASSERT_EQ(walked.layout(), "H meta | G 1*1 | F meta");
+    EXPECT_EQ((walked.partitions[1].end - walked.partitions[1].start) % 64, 0u);
+}
+
 TEST(Creator, RewritesOnlyWhatFitsAndOnlyInItsPlace)
 {
     Production production;

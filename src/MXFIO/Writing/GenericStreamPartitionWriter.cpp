@@ -6,6 +6,8 @@
 #include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Utils/Padding.h>
 
+#include <utility>
+
 namespace Quorvel::MXFIO {
 
 using Packs::PartitionPack;
@@ -27,11 +29,13 @@ WrittenPartition GenericStreamPartitionWriter::writePartition(
 
 void GenericStreamPartitionWriter::writeData(DataIO::Chain& output, EssencePiece& piece)
 {
+    std::uint64_t const start = output.size();
     exhausted_ = exhausted_ || !source_->next(output, piece.unitBoundary, piece.updater, piece.seconds);
     if (exhausted_)
         return;
+    packetByteCount_ += output.size() - start;
     if (piece.unitBoundary) {
-        DataIO::ChainDataSinkAdapter sink(output, output.size(), PARTITION_BLOCK_SIZE);
+        DataIO::ChainDataSinkAdapter sink(output, std::exchange(packetByteCount_, 0), PARTITION_BLOCK_SIZE);
         Utils::kagAlign(sink, source_->kagSize(), KLV::SHORT_BER_SIZE);
     }
     exhausted_ = source_->done();

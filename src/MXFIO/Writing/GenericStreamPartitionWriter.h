@@ -32,6 +32,7 @@ private:
     std::unique_ptr<GenericStream::Source> source_;
     std::uint32_t bodySID_;
     bool exhausted_ = false;
+    std::uint64_t packetByteCount_ = 0; // The current packet may come in pieces, and begins on the grid.
 };
 
 } // namespace Quorvel::MXFIO
