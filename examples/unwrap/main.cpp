@@ -146,7 +146,8 @@ bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUn
 std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder)
 {
     std::list<TimelineTrack*> const tracks = tracksOf(essence);
-    essence.changeMasterEditRate(readingRateOf(tracks));
+    Templates::Rational<int> const rate = readingRateOf(tracks);
+    essence.changeMasterEditRate(rate);
 
     withFile(folder, [&] { fs::create_directories(folder); });
     std::list<Output> outputs;
@@ -163,8 +164,11 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
 
     bool isDamaged = false;
     for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
+        // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
+        bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end())
-            output->second->append(*unit.editUnit.packet, unit.duration);
+            output->second->append(
+                *unit.editUnit.packet, isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
     }
     for (Output& output : outputs)
         output.finish();

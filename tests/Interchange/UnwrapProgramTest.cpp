@@ -123,6 +123,15 @@ TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
     EXPECT_EQ(readFile(folder_ / L"out/track-1"), essence);
 }
 
+TEST_F(Unwrap, MissesNothingOfAStreamThatWasCutBetweenBPictures)
+{
+    std::wstring const whole =
+        ffmpeg("-f lavfi -i testsrc=s=96x64:r=25:d=1 -c:v mpeg2video -g 12 -bf 2", folder_ / L"whole.mxf");
+    Outcome const outcome = unwrap(ffmpeg("-i " + shellWord(whole) + " -c copy -frames:v 15", folder_ / L"part.mxf"));
+    EXPECT_EQ(outcome.errors, "");
+    EXPECT_THAT(outcome.output, HasSubstr(" in 15 packets"));
+}
+
 TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
 {
     auto whole = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
