@@ -51,8 +51,9 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
 /// begin so late that its start is rounded to the end of the track, and then no master edit unit begins with it.
 bool ElementEssenceReaderClipWrapEmulated::endsTrackWithinLastIndexUnit(long long position) const
 {
-    Fraction const duration = setup().container.duration() / widened(setup().containerEditRate);
-    return duration > 0 && position >= duration * widened(setup().trackEditRate) &&
+    Fraction const containerEditUnit = widened(setup().containerEditRate) / widened(setup().trackEditRate) * position;
+    Fraction const duration = setup().container.duration();
+    return duration > 0 && containerEditUnit >= duration &&
            masterEditUnits_.byteOffsetBehind(position).value_or(clip_.length) >= clip_.length;
 }
 
