@@ -300,8 +300,8 @@ TEST(ContentStorageReader, HandsEachSystemItemToItsListenerOnce)
     Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
     file.container->registerKLVPacketListener(&listener);
     EXPECT_EQ(exceptionOf([&] { file.container->registerKLVPacketListener(&listener); }), L"InvalidState");
-    auto const picture = file.track(1);
-    auto const sound = file.track(2);
+    auto const picture = file.track(1, 0, 5);
+    auto const sound = file.track(2, 0, 5);
     while (!readAll(*picture, 1).empty())
         readAll(*sound, 1);
     EXPECT_EQ(listener.items, "Y0Y1Y2Y3Y4");

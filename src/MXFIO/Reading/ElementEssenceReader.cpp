@@ -85,11 +85,12 @@ bool ElementEssenceReader::indexHasMore() const
 
 void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
 {
-    if (endOfStream() && indexHasMore())
-        QUORVEL_THROW(NotImplemented, "The track has several packets in some content packages.");
     std::optional<KLV::PacketHeader> const header = beginEditUnit(unit) ? searchNextKLV(maxSkip) : std::nullopt;
-    if (!header)
+    if (!header) {
+        if (endOfStream() && indexHasMore())
+            QUORVEL_THROW(NotImplemented, "The track has several packets in some content packages.");
         return;
+    }
     long long const next = contentPackage() + 1;
     Fraction const length = startOfContentPackage(next) - packageStart(); // It is negative where a PosTable is damaged.
     finishEditUnit(unit, std::max<Fraction>(length, 0), next);
