@@ -110,6 +110,7 @@ TEST(JPEG2000, ThrowsForDamageThatWouldLoseFrames)
         {"a CRG segment beyond the end of the stream", codestream({}, marker(CRG) + "\x7F\x02")},
         {"a length that ends in the next coded data", codestream({}, sot(12 + 2 + good.size() - 4))},
         {"a TLM segment that ends there", codestream({}, marker(TLM) + Bits().u(16, 2 + 2 + good.size() - 4).bytes())},
+        {"a TLM segment without its last two bytes", marker(SOC) + siz() + marker(TLM) + "\0\6ab"s},
         {"a last tile-part that is cut", marker(SOC) + siz() + sot(0) + marker(SOD) + "data"},
         {"nothing but a main header", marker(SOC) + siz()},
         {"no marker behind the main header", marker(SOC) + siz() + std::string(5000, 0)},

@@ -44,7 +44,7 @@ bool acceptMarker(JPEG2k_STATE& state, std::uint8_t code, bool behindTilePart)
     if (behindTilePart && code != SOT && code != EOC)
         return false;
     // The main header may hold the markers of later parts of the standard.
-    return checkMarker(state, code) || (state == MAIN_HEADER && code != SOC);
+    return checkMarker(state, code) || (state == MAIN_HEADER && code != SOC && code != SIZ);
 }
 
 /// Where the marker segments of a header go.
