@@ -39,8 +39,9 @@ using Seconds = Templates::Rational<long long>;
 class Output {
 public:
     /// The package says that the track lasts so long, which is negative when it does not know.
-    Output(std::string name, Seconds const& duration)
+    Output(std::string name, std::uint32_t trackID, Seconds const& duration)
         : name_(std::move(name)),
+          trackID_(trackID),
           missing_(duration),
           sink_(Host::libraryPath(name_, O_WRONLY | O_CREAT).c_str(), false, 0)
     {
@@ -49,7 +50,7 @@ public:
     void append(KLV::Packet& packet, Seconds const& duration)
     {
         ++packets_;
-        lastOffset_ = packet.keyAbsoluteOffset();
+        lastOffset_ = std::max(lastOffset_, packet.keyAbsoluteOffset());
         missing_ = missing_ - duration;
         KLV::Value& value = packet.value();
         while (std::uint64_t const count = value.readUpTo(piece_.data() + used_, piece_.size() - used_)) {
@@ -60,6 +61,7 @@ public:
     }
 
     std::string const& name() const { return name_; }
+    std::uint32_t trackID() const { return trackID_; }
     bool isWhole() const { return !hasCutPacket_ && missing_ <= 0; }
     /// Returns where in the MXF file the last packet starts.
     std::uint64_t lastOffset() const { return lastOffset_; }
@@ -77,6 +79,7 @@ private:
     }
 
     std::string name_;
+    std::uint32_t trackID_;
     Seconds missing_;
     bool hasCutPacket_ = false;
     DataIO::File::FileDataSink sink_;
@@ -158,8 +161,9 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
             throw std::runtime_error("The file would be overwritten by one of its tracks.");
         // Only an index tells how much follows behind the durations so far.
         Seconds const duration = essence.readRollout() ? essence.indexableDuration() : durationOf(*track);
-        withFile(name, [&] { outputs.emplace_back(name, duration); });
-        outputOfTrack.emplace(track->trackID()->value(), &outputs.back());
+        std::uint32_t const trackID = track->trackID()->value();
+        withFile(name, [&] { outputs.emplace_back(name, trackID, duration); });
+        outputOfTrack.emplace(trackID, &outputs.back());
     }
 
     bool isDamaged = false;
@@ -238,20 +242,23 @@ bool nameUnplayedEssence(ContentStorage const& storage, GenericPackage const& pa
 /// without an index nothing else tells that each content package has several packets of a track.
 bool goesOn(MXFIO::EssenceReader& essence, std::list<Output> const& outputs)
 {
-    std::uint64_t last = 0;
-    for (Output const& output : outputs)
-        last = std::max(last, output.lastOffset());
-    if (!essence.indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER))
-        return false; // There are several containers.
+    if (essence.readRollout() || !essence.indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER))
+        return false; // All has been read, or there are several containers.
+    if (essence.indexableDuration() <= 0)
+        essence.rewind(); // Then the packets may also lie before the last ones of other tracks.
     try {
         MXFIO::EssenceReader::ElementEditUnit unit;
-        do
-            essence.nextElementEditUnit(0, unit);
-        while (unit.editUnit.packet && unit.editUnit.packet->keyAbsoluteOffset() <= last);
-        return unit.editUnit.packet != nullptr;
+        while (essence.nextElementEditUnit(0, unit), unit.editUnit.packet) {
+            std::uint64_t const offset = unit.editUnit.packet->keyAbsoluteOffset();
+            if (std::any_of(outputs.begin(), outputs.end(), [&](Output const& output) {
+                    return output.trackID() == unit.trackID && output.lastOffset() < offset;
+                }))
+                return true;
+        }
     } catch (Exceptions::KeyNotFound const&) {
-        return false; // No packet follows, but other bytes, such as room that a recorder has not used.
+        // No packet follows, but other bytes, such as room that a recorder has not used.
     }
+    return false;
 }
 
 /// Tells whether that partition or an earlier one has closed header metadata.

@@ -13,13 +13,15 @@ namespace {
 using testing::HasSubstr;
 using testing::StartsWith;
 
-/// Makes the first `count` sequences and components of a file last 20 edit units instead of 50.
-void shorten(std::vector<std::uint8_t>& file, int count)
+/// Makes `count` sequences and components of a file last 20 edit units instead of 50. So many before them keep theirs.
+void shorten(std::vector<std::uint8_t>& file, int count, int before = 0)
 {
     constexpr std::uint8_t DURATION_OF_50[] = {0x02, 0x02, 0, 8, 0, 0, 0, 0, 0, 0, 0, 50};
-    for (auto item = file.begin(); count > 0; --count) {
+    for (auto item = file.begin(); before + count > 0; before > 0 ? --before : --count) {
         item = std::search(item, file.end(), std::begin(DURATION_OF_50), std::end(DURATION_OF_50));
-        item[std::size(DURATION_OF_50) - 1] = 20;
+        item += std::size(DURATION_OF_50);
+        if (before == 0)
+            item[-1] = 20;
     }
 }
 constexpr int TIMED_SETS_OF_PACKAGE = 6;
@@ -108,6 +110,17 @@ TEST_F(Unwrap, WarnsOfEssenceBehindTheEndOfItsTracks)
     Outcome const outcome = unwrap(folder_ / L"longer.mxf");
     EXPECT_THAT(outcome.output, HasSubstr("track-2: 76800 bytes in 20 packets"));
     EXPECT_THAT(outcome.errors, HasSubstr("longer.mxf: Warning: the essence goes on behind the end of its tracks."));
+
+    // Without an index, pictures that end early are missed too when the sound reaches the end of the file.
+    bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    shorten(bytes, 2, 2);
+    shorten(bytes, 2, TIMED_SETS_OF_PACKAGE);
+    constexpr std::uint8_t INDEX_SID_OF_2[] = {0x3F, 0x06, 0, 4, 0, 0, 0, 2};
+    auto const item = std::search(bytes.begin(), bytes.end(), std::begin(INDEX_SID_OF_2), std::end(INDEX_SID_OF_2));
+    item[std::size(INDEX_SID_OF_2) - 1] = 0;
+    writeFile(folder_ / L"longer.mxf", bytes);
+    EXPECT_THAT(unwrap(folder_ / L"longer.mxf").errors, HasSubstr("Warning: the essence goes on"));
+    EXPECT_EQ(sizeOfTrack(2), 192'000U);
 }
 
 TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
