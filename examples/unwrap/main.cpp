@@ -1,6 +1,7 @@
 // Saves the essence of an MXF file, one file for each track of its first material package.
 
 #include "../Host.h"
+#include "UnplayedEssence.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -32,8 +33,6 @@ constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
 constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
 /// Essence is written in pieces of this size, which cost the system least.
 constexpr std::size_t PIECE_SIZE = 256 * 1024;
-
-using Seconds = Templates::Rational<long long>;
 
 /// This is the file of one track.
 class Output {
@@ -128,12 +127,6 @@ Templates::Rational<int> readingRateOf(std::list<TimelineTrack*> const& tracks)
     return 1;
 }
 
-Seconds durationOf(TimelineTrack const& track)
-{
-    Types::Length const* const duration = track.sequence() ? track.sequence()->duration() : nullptr;
-    return duration ? MXFIO::editUnits2Seconds(duration->value(), track.editRate()->value()) : -1;
-}
-
 /// Reads the next unit, and returns false at the end. Essence may be hidden in bytes that are no KLV packet.
 bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUnit& unit, bool& isDamaged)
 {
@@ -179,63 +172,6 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
     if (isDamaged)
         std::cerr << file << ": Warning: the file is damaged. Bytes that belong to no packet were left out.\n";
     return outputs;
-}
-
-/// Returns the essence tracks that can be told apart and measured.
-std::list<TimelineTrack*> timedEssenceTracks(GenericPackage const& package)
-{
-    std::list<TimelineTrack*> tracks;
-    getAllEssenceTracks(package, tracks);
-    tracks.remove_if([](TimelineTrack const* track) {
-        return !track->trackID() || !track->editRate() || track->editRate()->value() <= 0;
-    });
-    return tracks;
-}
-
-/// The first is the PackageUID of a source package, and the second the ID of one of its tracks.
-using SourceTrack = std::pair<Types::UMID32, std::uint32_t>;
-
-/// Returns for how long the clips of a package play each source track.
-std::map<SourceTrack, Seconds> playedTimes(GenericPackage const& package)
-{
-    constexpr long long FOREVER = 1LL << 40;
-    std::map<SourceTrack, Seconds> times;
-    for (TimelineTrack const* const track : timedEssenceTracks(package)) {
-        for (unsigned int i = 0; i < track->sequence()->structuralComponentsCount(); ++i) {
-            auto const* const clip = dynamic_cast<SourceClip const*>(track->sequence()->structuralComponent(i));
-            if (!clip || !clip->sourcePackageUID() || !clip->sourceTrack() || !clip->duration())
-                continue;
-            Seconds const time = MXFIO::editUnits2Seconds(clip->duration()->value(), track->editRate()->value());
-            Seconds& sum = times[{*clip->sourcePackageUID(), clip->sourceTrack()->value()}];
-            sum = sum + (time < 0 ? FOREVER : time); // A clip of unknown duration plays to the end.
-        }
-    }
-    return times;
-}
-
-/// Tells of essence in the file that the package does not play: its clips may be shorter, or it is one of several.
-/// Returns false when the durations name none.
-bool nameUnplayedEssence(ContentStorage const& storage, GenericPackage const& package)
-{
-    bool isNamed = false;
-    std::map<SourceTrack, Seconds> times = playedTimes(package);
-    for (unsigned int i = 0; i < storage.essenceContainerDataCount(); ++i) {
-        EssenceContainerData const* const container = storage.essenceContainerData(i);
-        GenericPackage const* const source = container ? container->linkedPackage() : nullptr;
-        if (!source || !container->bodySID() || container->bodySID()->value() == 0)
-            continue; // This essence is in another file.
-        for (TimelineTrack const* const track : timedEssenceTracks(*source)) {
-            Seconds const unplayed =
-                durationOf(*track) - times[{*container->linkedPackageUID(), track->trackID()->value()}];
-            if (unplayed < MXFIO::editUnits2Seconds(1, track->editRate()->value()))
-                continue;
-            isNamed = true;
-            std::cout << "Not all essence with the BodySID " << container->bodySID()->value()
-                      << " was saved. The package plays only a part of its track " << track->trackID()->value()
-                      << ".\n";
-        }
-    }
-    return isNamed;
 }
 
 /// Tells whether the container has more packets of the tracks than were saved. Their durations may be wrong, and
