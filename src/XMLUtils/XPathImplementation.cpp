@@ -158,8 +158,6 @@ public:
         RefVectorOf<XMLAttr> const& attributes, XMLSize_t attributeCount, bool isEmpty, bool isRoot) override
     {
         limit(attributeCount, MOST_ATTRIBUTES, "An element has too many attributes");
-        limit(getScanner()->getURIStringPool()->getStringCount(), MOST_NAMESPACES,
-            "The document has too many different namespaces");
         for (XMLSize_t i = 0; i < attributeCount; ++i)
             identifiers_ += attributes.elementAt(i)->getType() == XMLAttDef::ID;
         limit(identifiers_, MOST_IDENTIFIERS, "The document has too many attributes of type ID");
@@ -170,11 +168,13 @@ protected:
     DOMElement* createElementNS(
         XMLCh const* uri, XMLCh const* prefix, XMLCh const* localName, XMLCh const* name) override
     {
+        checkName(uri);
         checkName(name);
         return DOMLSParserImpl::createElementNS(uri, prefix, localName, name);
     }
     DOMAttr* createAttrNS(XMLCh const* uri, XMLCh const* prefix, XMLCh const* localName, XMLCh const* name) override
     {
+        checkName(uri);
         checkName(name);
         return DOMLSParserImpl::createAttrNS(uri, prefix, localName, name);
     }
@@ -182,7 +182,6 @@ protected:
 private:
     static constexpr std::size_t MOST_ATTRIBUTES = 256;
     static constexpr std::size_t MOST_DECLARATIONS = 1000;
-    static constexpr std::size_t MOST_NAMESPACES = 1000;
     static constexpr std::size_t MOST_IDENTIFIERS = 10000;
     static constexpr std::size_t MOST_NAMES_ALIKE = 200; // which some 40,000 different names reach
 

@@ -61,6 +61,16 @@ TEST(Documents, RefuseWhatIsNotWellFormedOrHostile)
         failureOf([] { parse("<a>\n<b></a>"); }), L"ParseError: expected end of tag 'b' in bufID, line 2, column 6");
 }
 
+TEST(Documents, ComeFromOneParserHoweverManyNamespacesTheyHaveTogether)
+{
+    Released<xercesc::DOMLSParser> const parser(Initializer::instance().xqillaImplementation()->createLSParser(
+        xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr));
+    for (int i = 0; i < 2000; ++i) {
+        std::string const text = "<a xmlns='urn:" + std::to_string(i) + "'/>";
+        loadDocumentFromBuffer(reinterpret_cast<unsigned char const*>(text.data()), text.size(), *parser);
+    }
+}
+
 TEST(Documents, TellWhenMemoryRunsOut)
 {
     EXPECT_EQ(failuresWithScarceMemory([] { parse("<a b='c'>d</a>"); }), std::set<std::wstring>{L"BadAlloc"});

@@ -18,7 +18,7 @@ enum class EncodingType : int {
 
 // Reading resolves namespaces and internal entities but opens no other file: external entities are refused, external
 // DTDs are skipped. Entities may expand 1000 times and elements nest 256 deep, each with at most 256 attributes and all
-// that are open with 4096. A document may have 1000 namespaces, about 40,000 different names and 10,000 attributes of
+// that are open with 4096. A document may have about 40,000 different names and namespaces and 10,000 attributes of
 // type ID, and its DTD may declare 256 attributes and 1000 other things. A document that exceeds a limit ends in
 // ParseError, and so does one that entities or default attributes make much larger than it is.
 
