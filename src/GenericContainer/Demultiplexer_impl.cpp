@@ -67,7 +67,6 @@ ItemOutput* Demultiplexer_impl::findOutput(unsigned int item) const
 
 bool Demultiplexer_impl::isWaiting(unsigned int item) const
 {
-    std::lock_guard const lock(mutex_);
     ItemOutput* const output = findOutput(item);
     return output && output->currentCachedSize() == 0;
 }

@@ -43,7 +43,7 @@ protected:
     /// Returns null when nobody reads the item.
     ItemOutput* findOutput(unsigned int item) const;
     std::map<unsigned int, ItemOutput*> const& outputs() const { return outputs_; }
-    /// Tells whether somebody reads the item and its queue is empty.
+    /// Tells whether somebody reads the item and its queue is empty. The caller holds the mutex.
     bool isWaiting(unsigned int item) const;
     /// Stops feeding the output of the item, which ends when its queue is empty. The item can get a new output.
     void removeItemOutput(unsigned int item);

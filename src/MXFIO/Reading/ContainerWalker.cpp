@@ -93,10 +93,8 @@ std::optional<KLV::PacketHeader> ContainerWalker::next(std::uint64_t maxSkip)
     if (correctedPacket_ && correctedPacket_->keyOffset == header->keyOffset)
         header = correctedPacket_;
     place_.position = header->endOffset();
-    if (!KLV::isFillItem(header->key)) {
-        if (std::optional<std::uint32_t> const element = seeker_.findElement(header->key))
-            countElement(*header, *element);
-    }
+    if (std::optional<std::uint32_t> const element = seeker_.findElement(header->key))
+        countElement(*header, *element);
     return header;
 }
 
