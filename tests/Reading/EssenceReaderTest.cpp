@@ -73,6 +73,19 @@ TEST_F(Playing, SeeksIntoALaterClip)
     EXPECT_EQ(played(*essence), "");
 }
 
+TEST_F(Playing, SeeksToTimesAtWhichATrackHasNothing)
+{
+    auto const* const source = header_.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 2}});
+    header_.addMaterialTrack({{source, 1, 0, 4}});
+    header_.addMaterialTrack({{nullptr, 2, 0, 1}, {source, 2, 1, 1}});
+    auto const essence = header_.essence(reader_);
+    for (auto const& [start, expected] : {std::pair(0, "P0S1P1P2P3"), {1, "P1S1P2P3"}, {3, "P3"}, {4, ""}}) {
+        ASSERT_TRUE(essence->seek({start, 25})) << start;
+        EXPECT_EQ(joinedBytes(readAll(*essence)), expected);
+        EXPECT_EQ(essence->position(), Fraction(4, 25));
+    }
+}
+
 TEST_F(Playing, KeepsTheDurationOfAPackageThatPlaysAPart)
 {
     header_.addMaterialTrack({{source_, 2, 1, 2}});
@@ -81,6 +94,8 @@ TEST_F(Playing, KeepsTheDurationOfAPackageThatPlaysAPart)
     essence->loadLastPartition();
     EXPECT_EQ(essence->duration(), Fraction(2, 25));
     EXPECT_EQ(essence->indexableDuration(), Fraction(4, 25));
+    EXPECT_FALSE(essence->seek({3, 25}));
+    essence->rewind();
     essence->readRollout(true);
     EXPECT_EQ(played(*essence), "P1@0 P2@1 P3@2");
 }
@@ -200,6 +215,22 @@ TEST(EssenceReader, TimesSoundWhoseFramesDoNotFitContentPackages)
             EXPECT_EQ(shorter->position(), Fraction(length, 25));
         }
     }
+}
+
+TEST(EssenceReader, SeeksToTheStartOfAClipWithoutAnIndex)
+{
+    Bytes body;
+    for (int i = 0; i < 8; ++i) // The packages grow, so that their average size leads to a wrong one.
+        body = joined({body, packet(PICTURE, std::to_string(i) + std::string(30 * i, ' ')), packet(SOUND, "s")});
+    ReaderOf<> reader(MadeFile{{{}, {body}, {}}}.bytes());
+    MadeHeader header;
+    auto const* const source = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 8}, {SOUND, 8}});
+    header.addMaterialTrack({{source, 1, 5, 2}});
+    header.addMaterialTrack({{source, 2, 5, 2}});
+    auto const essence = header.essence(reader);
+    Deliveries const opened = readAll(*essence);
+    ASSERT_TRUE(essence->seek(0));
+    EXPECT_EQ(joinedBytes(readAll(*essence)), joinedBytes(opened));
 }
 
 TEST(EssenceReader, ReadsTheSampleFiles)

@@ -56,8 +56,9 @@ public:
     /// Delivers the next edit unit. The value of its packet must be read before the next call on any reader of the
     /// source. At most `maximumToSkip` bytes that are no KLV packet are passed over; more throw KeyNotFound.
     void nextElementEditUnit(std::uint64_t maximumToSkip, ElementEditUnit& unit);
-    /// Moves every track to where its decoding must start for that time. Returns false for a time beyond the indexable
-    /// duration, which changes nothing, and when a track cannot get there.
+    /// Moves every track to where its decoding must start for that time. A track that has ended before delivers
+    /// nothing. Returns false for a time beyond the indexable duration, which changes nothing, when a track cannot get
+    /// there, and when all have ended.
     bool seek(Templates::Rational<long long> const& seconds);
     void rewind();
 

@@ -99,8 +99,9 @@ bool EssenceReader::seek(Seconds const& seconds)
     currentTrack_ = 0;
     bool succeeded = true;
     for (auto track = tracks_.rbegin(); track != tracks_.rend(); ++track)
-        succeeded &= track->seek(seconds);
-    return succeeded;
+        succeeded &= track->seek(seconds, readRollout_);
+    bool const haveAllEnded = !tracks_.empty() && tracks_.front().isExhausted() && isLastActive(0);
+    return succeeded && !haveAllEnded;
 }
 
 void EssenceReader::refreshSource()

@@ -25,28 +25,51 @@ void EssenceReader::TrackReader::enterClip(std::size_t clip)
     isExhausted_ = false;
 }
 
-void EssenceReader::TrackReader::rewind()
+void EssenceReader::TrackReader::startClip(std::size_t clip)
 {
-    enterClip(0);
-    position_ = editUnits2Seconds(clips_.front().start, editRate_);
-    clips_.front().reader->rewind();
+    enterClip(clip);
+    position_ = editUnits2Seconds(clips_[clip].start, editRate_);
+    clips_[clip].reader->rewind();
 }
 
-bool EssenceReader::TrackReader::seek(Seconds const& seconds)
+bool EssenceReader::TrackReader::seek(Seconds const& seconds, bool readsRollout)
 {
     long long const editUnit = truncated(seconds2EditUnits(seconds, editRate_));
-    auto const later = std::upper_bound(
-        clips_.begin(), clips_.end(), editUnit, [](long long start, Clip const& clip) { return start < clip.start; });
-    if (later == clips_.begin()) {
+    if (editUnit < 0) {
         markExhausted();
         return false;
     }
-    enterClip(later - clips_.begin() - 1);
-    Clip const& clip = clips_[currentClip_];
-    bool const succeeded = clip.reader->seekToRandomAccessPoint(
-        truncated(editUnitsConverter(editUnit - clip.start, editRate_, clipEditRate_)));
+    auto const later = std::upper_bound(
+        clips_.begin(), clips_.end(), editUnit, [](long long start, Clip const& clip) { return start < clip.start; });
+    std::size_t const next = later - clips_.begin();
+    if (next > 0) {
+        Clip const& clip = clips_[next - 1];
+        long long const offset =
+            truncated(editUnitsConverter(editUnit - clip.start, editRate_, clip.reader->editRate().value()));
+        bool const hasEnd = clip.reader->duration() >= 0 && !(readsRollout && next == clips_.size());
+        if (!hasEnd || offset <= clip.reader->duration())
+            return seekInClip(next - 1, offset);
+    }
+    // The track has nothing at that time, so it goes on with its next clip, if there is one.
+    if (next < clips_.size())
+        startClip(next);
+    else
+        markExhausted();
+    return true;
+}
+
+bool EssenceReader::TrackReader::seekInClip(std::size_t clip, long long offset)
+{
+    // Without an index, only rewinding finds the start of a clip exactly.
+    if (offset == 0) {
+        startClip(clip);
+        return true;
+    }
+    enterClip(clip);
+    ElementReader& reader = *clips_[clip].reader;
+    bool const succeeded = reader.seekToRandomAccessPoint(offset);
     position_ =
-        editUnits2Seconds(clip.start, editRate_) + editUnits2Seconds(clip.reader->seekPosition(), clipEditRate_);
+        editUnits2Seconds(clips_[clip].start, editRate_) + editUnits2Seconds(reader.seekPosition(), clipEditRate_);
     return succeeded;
 }
 

@@ -32,11 +32,16 @@ public:
     bool deliver(std::uint64_t maximumToSkip, bool countsRollout, ElementEditUnit& unit);
     /// Fills in a packet that was found without the help of an element reader.
     void deliver(std::unique_ptr<KLV::Packet> packet, Seconds const& duration, ElementEditUnit& unit);
-    void rewind();
-    bool seek(Seconds const& seconds);
+    void rewind() { startClip(0); }
+    /// Moves the track to where decoding must start for that time. A track that has ended before is exhausted then, and
+    /// one with a gap there goes on behind it. Returns false when the time cannot be found. With `readsRollout` the
+    /// last clip has no end.
+    bool seek(Seconds const& seconds, bool readsRollout);
 
 private:
     void enterClip(std::size_t clip);
+    void startClip(std::size_t clip);
+    bool seekInClip(std::size_t clip, long long offset);
     void describe(Seconds const& duration, ElementEditUnit& unit);
 
     std::uint32_t trackID_;
