@@ -2,6 +2,7 @@
 
 #include <Quorvel/MXFIO/CustomElementReaderFactory.h>
 #include <Quorvel/MXFIO/SystemItemKLVPacketListener.h>
+#include <Support/GrowingSource.h>
 
 namespace Quorvel::Tests {
 namespace {
@@ -502,6 +503,18 @@ TEST(CustomWrapping, DeliversWholePacketsWhereTheIndexDoesNotCutThem)
     }
 }
 
+/// Returns each unit as "length@position". A call that fails is repeated.
+std::string unitsInSpiteOfFailures(ElementReader& reader)
+{
+    std::string units;
+    ElementReader::EditUnit unit;
+    while (exceptionOf([&] { reader.nextEditUnit(0, unit); }) == L"IOError" || unit.packet) {
+        if (unit.packet)
+            units += std::to_string(unit.packet->length()) + "@" + std::to_string(unit.position) + " ";
+    }
+    return units;
+}
+
 TEST(FailingRead, CostsNothingWhenItIsRepeated)
 {
     // Each index table segment comes only in the partition behind its essence.
@@ -519,17 +532,46 @@ TEST(FailingRead, CostsNothingWhenItIsRepeated)
             Container const file(made, wrapping, {{PICTURE, 6}});
             auto const track = file.track(1);
             file.reader.watched().readsBeforeFailure = reads;
-            std::string got;
-            ElementReader::EditUnit unit;
-            while (exceptionOf([&] { track->nextEditUnit(0, unit); }) == L"IOError" || unit.packet) {
-                if (unit.packet)
-                    got += std::to_string(unit.packet->length()) + "@" + std::to_string(unit.position) + " ";
-            }
+            std::string const got = unitsInSpiteOfFailures(*track);
             if (reads < 0)
                 expected = got;
             ASSERT_EQ(got, expected) << "after " << reads << " reads";
         }
         EXPECT_FALSE(expected.empty());
+    }
+}
+
+/// This is a recording of which one read fails.
+class FailingRecording final : public GrowingSource {
+public:
+    using GrowingSource::GrowingSource;
+
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
+    {
+        if (readsBeforeFailure-- == 0)
+            QUORVEL_THROW(IOError, "The network is gone.");
+        return GrowingSource::read(buffer, size);
+    }
+
+    int readsBeforeFailure = -1;
+};
+
+TEST(FailingRead, CostsNothingInAFileThatGrows)
+{
+    constexpr std::size_t WITHIN_FIRST_INDEX = 600;
+    MadeHeader header;
+    header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 4}});
+    Bytes const file = MadeFile{
+        {{}, {contentPackages(0, 2), Segment{.entries = entriesAt({0, 66})}.bytes()},
+            {contentPackages(2, 4), Segment{.start = 2, .entries = entriesAt({132, 198})}.bytes()},
+            {}}}.bytes();
+    for (int reads = 0; reads < 60; ++reads) {
+        FailingRecording source(file, {WITHIN_FIRST_INDEX, file.size()});
+        MXFIO::Reader reader(source, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+        auto const container = header.container(reader);
+        auto const sound = container->elementReader(2, 0, 4, 25);
+        source.readsBeforeFailure = reads;
+        ASSERT_EQ(unitsInSpiteOfFailures(*sound), "2@0 2@1 2@2 2@3 ") << "after " << reads << " reads";
     }
 }
 

@@ -11,7 +11,7 @@ namespace Quorvel::Tests {
 
 /// A recording that goes on while it is read: whoever asks for more than there is gets nothing, and finds the next
 /// piece there when asking again.
-class GrowingSource final : public DataIO::RandomAccessDataSource, public DataIO::StreamingDataSource {
+class GrowingSource : public DataIO::RandomAccessDataSource, public DataIO::StreamingDataSource {
 public:
     /// The sizes to which it grows. With `ends` false it never says that it is complete.
     GrowingSource(std::vector<std::uint8_t> bytes, std::vector<std::size_t> sizes, bool ends = true)

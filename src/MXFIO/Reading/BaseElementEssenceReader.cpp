@@ -125,6 +125,7 @@ bool BaseElementEssenceReader::seekToAbsolutePoint(long long trackEditUnit)
 bool BaseElementEssenceReader::goToContentPackage(long long contentPackage)
 {
     isPositioned_ = false;
+    contentPackage_ = plausible(contentPackage); // This is where the next read goes when the rest fails.
     setContentPackage(contentPackage);
     if (std::optional<long long> const first = contentPackage >= 0 ? contentPackageSeek(contentPackage) : std::nullopt)
         startWith(*first);
@@ -148,9 +149,15 @@ void BaseElementEssenceReader::repeatUnusedSeek()
 
 void BaseElementEssenceReader::setContentPackage(long long contentPackage)
 {
-    contentPackage_ = plausible(contentPackage);
-    packageStart_ = startOfContentPackage(contentPackage);
-    plausible(truncated(packageStart_));
+    Fraction const start = startOfContentPackage(plausible(contentPackage));
+    plausible(truncated(start));
+    contentPackage_ = contentPackage;
+    packageStart_ = start;
+}
+
+bool BaseElementEssenceReader::endsRange(long long trackEditUnit) const
+{
+    return !readRollout_ && setup_.duration >= 0 && trackEditUnit - setup_.start >= setup_.origin + setup_.duration;
 }
 
 bool BaseElementEssenceReader::endOfStream() const
@@ -173,22 +180,28 @@ bool BaseElementEssenceReader::beginEditUnit(EditUnit& unit)
 
 void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage)
 {
-    unusedSeek_.reset();
-    lastTrackEditUnit_ = truncated(packageStart_);
-    gopDistance_ = 0;
+    signed char gopDistance = 0;
     if (hasFramePrediction())
         setup_.seeker.fillEditUnitData(contentPackage_, unit.temporalOffset, unit.flags, unit.keyFrameOffset,
-            gopDistance_, unit.displayGopPosition, unit.closedGop);
+            gopDistance, unit.displayGopPosition, unit.closedGop);
     unit.posTableOffset = setup_.seeker.posTableValueInSeconds(contentPackage_, setup_.trackNumber);
     unit.duration = wholeEditUnits(length);
-    unit.position = editUnit() - seekTarget_;
-    trimToRange(unit, length);
+    long long const trackEditUnit = truncated(packageStart_);
+    unit.position = trackEditUnit + gopDistance - setup_.start - seekTarget_;
+    Fraction const begin = packageStart_ + (gopDistance - setup_.start);
+    Fraction const outputPosition = outputPosition_ + trimToRange(unit, begin, length);
     setContentPackage(nextContentPackage);
+
+    // Nothing fails from here on.
+    unusedSeek_.reset();
+    lastTrackEditUnit_ = trackEditUnit;
+    gopDistance_ = gopDistance;
+    outputPosition_ = outputPosition;
 }
 
-void BaseElementEssenceReader::trimToRange(EditUnit& unit, Fraction const& length)
+BaseElementEssenceReader::Fraction BaseElementEssenceReader::trimToRange(
+    EditUnit& unit, Fraction const& begin, Fraction const& length) const
 {
-    Fraction const begin = packageStart_ + (gopDistance_ - setup_.start);
     Fraction const beyondEnd = begin + length - (setup_.origin + setup_.duration);
     Fraction const precharge = std::clamp<Fraction>(seekTarget_ - begin, 0, length);
     Fraction const rollout = setup_.duration > 0 ? std::clamp<Fraction>(beyondEnd, 0, length) : 0;
@@ -203,7 +216,7 @@ void BaseElementEssenceReader::trimToRange(EditUnit& unit, Fraction const& lengt
     }
     unit.trimmed = unit.precharge != 0 || unit.rollout != 0;
     unit.excess = 0LL + unit.duration - unit.precharge - (readRollout_ ? 0 : unit.rollout) - played;
-    outputPosition_ = outputPosition_ + played;
+    return played;
 }
 
 } // namespace Quorvel::MXFIO

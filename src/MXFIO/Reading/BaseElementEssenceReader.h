@@ -70,9 +70,12 @@ protected:
 
     /// Resets the edit unit, and returns false when nothing can be delivered.
     bool beginEditUnit(EditUnit& unit);
-    /// Fills in all but the packet for a unit of `length` track edit units, and moves on to `nextContentPackage`.
+    /// Fills in all but the packet for a unit of `length` track edit units, and moves on to `nextContentPackage`. When
+    /// that fails, the reader stays where it is. Nothing else that can fail may follow, or the unit would be lost.
     void finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage);
     bool endOfStream() const;
+    /// Tells whether nothing needs to be delivered from this edit unit of the track on.
+    bool endsRange(long long trackEditUnit) const;
 
     ElementSetup const& setup() const { return setup_; }
     KLV::Key const& elementKey() const { return elementKey_; }
@@ -95,7 +98,8 @@ private:
     bool seekTo(long long editUnit, StoredPosition storedPosition);
     void setContentPackage(long long contentPackage);
     Fraction posTableEditUnits(long long contentPackage) const;
-    void trimToRange(EditUnit& unit, Fraction const& length);
+    /// Returns how many edit units of the track the unit plays. Its first one is displayed at `begin` of the range.
+    Fraction trimToRange(EditUnit& unit, Fraction const& begin, Fraction const& length) const;
 
     ElementSetup setup_;
     KLV::Key elementKey_;

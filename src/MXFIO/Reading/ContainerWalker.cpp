@@ -81,7 +81,7 @@ void ContainerWalker::resume(Place const& place, std::uint32_t element)
         jumpTo(place);
 }
 
-std::optional<KLV::PacketHeader> ContainerWalker::next(std::uint64_t maxSkip)
+std::optional<KLV::PacketHeader> ContainerWalker::peek(std::uint64_t maxSkip)
 {
     if (!place_.partition)
         return std::nullopt;
@@ -92,9 +92,22 @@ std::optional<KLV::PacketHeader> ContainerWalker::next(std::uint64_t maxSkip)
     }
     if (correctedPacket_ && correctedPacket_->keyOffset == header->keyOffset)
         header = correctedPacket_;
-    place_.position = header->endOffset();
-    if (std::optional<std::uint32_t> const element = seeker_.findElement(header->key))
-        countElement(*header, *element);
+    return header;
+}
+
+void ContainerWalker::pass(KLV::PacketHeader const& header)
+{
+    lastPacketEnds_.resize(seeker_.elementsCount()); // Only this can fail.
+    place_.position = header.endOffset();
+    if (std::optional<std::uint32_t> const element = seeker_.findElement(header.key))
+        countElement(header, *element);
+}
+
+std::optional<KLV::PacketHeader> ContainerWalker::next(std::uint64_t maxSkip)
+{
+    std::optional<KLV::PacketHeader> const header = peek(maxSkip);
+    if (header)
+        pass(*header);
     return header;
 }
 
@@ -125,7 +138,6 @@ bool ContainerWalker::enterNextPartition()
 
 void ContainerWalker::countElement(KLV::PacketHeader const& header, std::uint32_t element)
 {
-    lastPacketEnds_.resize(seeker_.elementsCount());
     lastPacketEnds_[element] = header.endOffset();
 
     // A system item has several packets, and a seek to the element behind it goes to its first.
@@ -148,16 +160,18 @@ void ContainerWalker::countElement(KLV::PacketHeader const& header, std::uint32_
 
 std::optional<KLV::PacketHeader> ContainerWalker::nextOf(KLV::Key const& elementKey, std::uint64_t maxSkip)
 {
-    std::optional<KLV::PacketHeader> header;
-    while ((header = next(maxSkip)) && !isSameElement(header->key, elementKey)) {
-        if (isForListener(header->key)) {
-            std::unique_ptr<KLV::Packet> packet = open(*header);
-            listener_->handleSystemItemKLVPacket(packet);
-        } else {
+    while (std::optional<KLV::PacketHeader> const header = peek(maxSkip)) {
+        bool const isFound = isSameElement(header->key, elementKey);
+        std::unique_ptr<KLV::Packet> systemItem = !isFound && isForListener(header->key) ? open(*header) : nullptr;
+        pass(*header);
+        if (isFound)
+            return header;
+        if (systemItem)
+            listener_->handleSystemItemKLVPacket(systemItem);
+        else
             reader_.klvReader().skipValue(*header);
-        }
     }
-    return header;
+    return std::nullopt;
 }
 
 bool ContainerWalker::isForListener(KLV::Key const& key) const { return listener_ && isSystemItem(key); }

@@ -44,7 +44,11 @@ public:
     /// and has met no packet of the element; so tracks that are read in turn pass each packet once.
     void resume(Place const& place, std::uint32_t element);
 
-    /// Returns the next packet, and leaves the source at its value. There is none at the end of the data.
+    /// Returns the next packet, and leaves the source at its value. There is none at the end of the data. The packet
+    /// comes again until `pass` goes on behind it.
+    std::optional<KLV::PacketHeader> peek(std::uint64_t maxSkip);
+    void pass(KLV::PacketHeader const& header);
+    /// Does both.
     std::optional<KLV::PacketHeader> next(std::uint64_t maxSkip);
     /// Returns the next packet of an element. The system items before it go to the listener.
     std::optional<KLV::PacketHeader> nextOf(KLV::Key const& elementKey, std::uint64_t maxSkip);

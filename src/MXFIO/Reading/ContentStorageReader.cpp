@@ -32,8 +32,12 @@ std::uint32_t ContentStorageReader::trackNumber2TrackID(std::uint32_t trackNumbe
 
 std::unique_ptr<KLV::Packet> ContentStorageReader::nextKLV(std::uint64_t maxSkip) const
 {
-    std::optional<KLV::PacketHeader> const header = walker_->next(maxSkip);
-    return header ? walker_->open(*header) : nullptr;
+    std::optional<KLV::PacketHeader> const header = walker_->peek(maxSkip);
+    if (!header)
+        return nullptr;
+    std::unique_ptr<KLV::Packet> packet = walker_->open(*header);
+    walker_->pass(*header); // When the packet cannot be made, the next call tries it again.
+    return packet;
 }
 
 void ContentStorageReader::discardKLVPacket(std::unique_ptr<KLV::Packet> packet)

@@ -93,9 +93,10 @@ void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
     }
     long long const next = contentPackage() + 1;
     Fraction const length = startOfContentPackage(next) - packageStart(); // It is negative where a PosTable is damaged.
+    std::unique_ptr<KLV::Packet> packet = setup().walker.open(*header);
     finishEditUnit(unit, std::max<Fraction>(length, 0), next);
-    unit.packet = setup().walker.open(*header);
-    place(setup().walker.place()); // When the index has failed to load before, the packet comes again.
+    unit.packet = std::move(packet);
+    place(setup().walker.place());
 }
 
 } // namespace Quorvel::MXFIO

@@ -41,10 +41,11 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
     if (!bytes || !setup().walker.hasData(clip_, bytes->begin))
         return;
     long long const next = masterEditUnits_.endOf(contentPackage());
-    finishEditUnit(unit, next - contentPackage(), next);
-    bool const takesRest = endOfStream() && endsTrackWithinLastIndexUnit(next);
+    bool const takesRest = endsRange(next) && endsTrackWithinLastIndexUnit(next);
     std::uint64_t const end = takesRest ? clip_.length : std::min(bytes->end.value_or(clip_.length), clip_.length);
-    unit.packet = setup().walker.open(clip_, bytes->begin, end - bytes->begin);
+    std::unique_ptr<KLV::Packet> packet = setup().walker.open(clip_, bytes->begin, end - bytes->begin);
+    finishEditUnit(unit, next - contentPackage(), next);
+    unit.packet = std::move(packet);
 }
 
 /// Tells whether the track ends at the position, and the index soon behind it. The last edit unit of the index can

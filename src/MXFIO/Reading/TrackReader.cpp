@@ -80,9 +80,9 @@ bool EssenceReader::TrackReader::deliver(std::uint64_t maximumToSkip, bool count
     while (!editUnit.packet) {
         if (currentClip_ + 1 == clips_.size())
             return false;
+        clips_[currentClip_ + 1].reader->rewind(); // When this fails, the next call comes here again.
         enterClip(currentClip_ + 1);
         position_ = std::max(position_, editUnits2Seconds(clips_[currentClip_].start, editRate_));
-        clips_[currentClip_].reader->rewind();
         clips_[currentClip_].reader->nextEditUnit(maximumToSkip, editUnit);
     }
     editUnit.position = (Seconds(editUnit.position) + clipStart_).numerator();
