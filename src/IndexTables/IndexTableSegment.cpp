@@ -93,7 +93,7 @@ void IndexTableSegment::readItem(KLV::Value& set)
         Types::UInt16 const length(set);
         append(bytesRead, length);
         KLV::Value value(set, length.value());
-        interpretItem(tag, value);
+        interpretItem(tag, value, set);
         if (value.remaining() == 0)
             return;
         KLV::readMore(value, value.remaining(), excess);
@@ -106,7 +106,7 @@ void IndexTableSegment::readItem(KLV::Value& set)
         "Invalid data size in Local Value. Value still contains data to be read.", __FILE__, __LINE__);
 }
 
-void IndexTableSegment::interpretItem(Types::LocalTag const& tag, KLV::Value& value)
+void IndexTableSegment::interpretItem(Types::LocalTag const& tag, KLV::Value& value, KLV::Value& set)
 {
     if (listener_)
         listener_->localItem(tag, value);
@@ -119,7 +119,7 @@ void IndexTableSegment::interpretItem(Types::LocalTag const& tag, KLV::Value& va
         if constexpr (std::is_same_v<Member, std::optional<DeltaEntryArray>>)
             item.emplace(value);
         else if constexpr (std::is_same_v<Member, std::optional<IndexEntryArray>>)
-            item.emplace(value, sliceCount_.value.value(), posTableCount_.value.value());
+            item.emplace(value, set, sliceCount_.value.value(), posTableCount_.value.value());
         else
             item.set(decltype(item.value)(value));
     });

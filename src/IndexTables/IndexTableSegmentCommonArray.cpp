@@ -8,6 +8,7 @@
 #include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/KLV/Value.h>
 
+#include <limits>
 #include <type_traits>
 #include <utility>
 
@@ -18,6 +19,7 @@ namespace {
 // An array begins with the number of its entries and the length of each.
 constexpr std::size_t NUMBER_SIZE = sizeof(std::uint32_t);
 constexpr std::size_t HEADER_SIZE = 2 * NUMBER_SIZE;
+constexpr std::uint64_t MAX_ITEM_LENGTH = std::numeric_limits<std::uint16_t>::max();
 
 /// Each of the two arrays has its own words for the same failures.
 struct Messages {
@@ -65,26 +67,29 @@ constexpr Messages MESSAGES<IndexEntry>{
 
 template <typename Entry>
 IndexTableSegmentCommonArray<Entry>::IndexTableSegmentCommonArray(
-    KLV::Value& value, std::uint8_t sliceCount, std::uint8_t posTableCount)
+    KLV::Value const& item, KLV::Value& set, std::uint8_t sliceCount, std::uint8_t posTableCount)
 {
     constexpr bool IS_DELTA = std::is_same_v<Entry, DeltaEntry>;
 
+    std::uint64_t const itemLength = item.remaining();
     std::vector<std::uint8_t> bytes(NUMBER_SIZE);
-    value.readValue(bytes.data(), NUMBER_SIZE);
-    if (!KLV::readMore(value, NUMBER_SIZE, bytes))
+    set.readValue(bytes.data(), NUMBER_SIZE);
+    if (!KLV::readMore(set, NUMBER_SIZE, bytes))
         throwInvalidLength(
             bytes, "Invalid data size in the Index Table collection. Not enough data to read element entry size");
     auto const count = ByteCoders::loadBigEndian<std::uint32_t>(bytes.data());
     elementSize_ = ByteCoders::loadBigEndian<std::uint32_t>(bytes.data() + NUMBER_SIZE);
 
+    // The item cannot state the length of a longer array, which then is bounded by the set alone.
     std::uint64_t const length = std::uint64_t{count} * elementSize_;
-    if (value.remaining() < length)
+    bool const isStated = HEADER_SIZE + length <= MAX_ITEM_LENGTH;
+    if (isStated ? itemLength < HEADER_SIZE + length : set.remaining() < length)
         throwInvalidLength(
             bytes, "Number of expected values differ from the size of the local KLV value field. Index Table Segment");
     std::uint32_t const entrySize = IS_DELTA ? DeltaEntry::SIZE : IndexEntry::sizeFor(sliceCount, posTableCount);
     QUORVEL_ENFORCE(InvalidLength, count == 0 || elementSize_ == entrySize,
         "expectedArrayLength == calculatedArrayLength", MESSAGES<Entry>.entryLength);
-    if (!KLV::readMore(value, length, bytes))
+    if (!KLV::readMore(set, length, bytes))
         throwInvalidLength(bytes, "Invalid data size in Value to create an element in the Index Table collections.");
 
     entries_.reserve(count);

@@ -135,6 +135,27 @@ TEST(IndexTableSegment, WritesNothingWhenAnArrayOutgrowsItsLength)
     EXPECT_EQ(sink.serializedSize(), 0U);
 }
 
+TEST(IndexTableSegment, ReadsEntriesThatOutgrowTheLengthOfTheirItem)
+{
+    Bytes const editUnitByteCount{0x3F, 0x05, 0, 4, 0, 0, 0, 5};
+    for (std::uint32_t const count : {7'500, 11'915}) { // The second array has the length 1, modulo 65,536.
+        IndexEntryArray entries(0, 0);
+        for (std::uint32_t i = 0; i < count; ++i)
+            entries.append(IndexEntry(i));
+        std::uint64_t const length = entries.serializedSize();
+        Bytes const tagAndLength{0x3F, 0x0A, static_cast<std::uint8_t>(length >> 8), static_cast<std::uint8_t>(length)};
+        Bytes items = joined({tagAndLength, written(entries), editUnitByteCount});
+
+        auto const segment = parsed(items);
+        ASSERT_EQ(segment->indexEntryCount(), count);
+        EXPECT_EQ(segment->indexEntry(count - 1).streamOffset(), count - 1);
+        EXPECT_EQ(segment->editUnitByteCount()->value(), 5U);
+
+        items.resize(items.size() - editUnitByteCount.size() - 1);
+        EXPECT_EQ(exceptionOf([&] { parsed(items); }), L"InvalidLength") << count << " entries, cut short";
+    }
+}
+
 TEST(IndexTable, FindsTheLastSegmentThatCoversAnEditUnit)
 {
     IndexTable table(1, 3);

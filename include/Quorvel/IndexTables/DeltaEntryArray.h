@@ -12,7 +12,7 @@ class DeltaEntryArray final : public IndexTableSegmentCommonArray<DeltaEntry> {
 public:
     DeltaEntryArray() : IndexTableSegmentCommonArray(DeltaEntry::SIZE) {}
     /// Reads the array from the value of its item. Throws InvalidLength when its lengths do not agree.
-    explicit DeltaEntryArray(KLV::Value& value) : IndexTableSegmentCommonArray(value, 0, 0) {}
+    explicit DeltaEntryArray(KLV::Value& value) : IndexTableSegmentCommonArray(value, value, 0, 0) {}
 };
 
 } // namespace Quorvel::IndexTables

@@ -43,7 +43,8 @@ public:
     /// Makes an empty segment with a new InstanceID. Its length field will take `berLength` bytes.
     explicit IndexTableSegment(std::uint8_t berLength);
     /// Reads the segment from its packet. Throws InvalidIndexSegment for another key, and InvalidLength for an item of
-    /// the wrong length. The listener is borrowed and may be null.
+    /// the wrong length. Only an IndexEntryArray of more than 65,535 bytes is read whole, whatever length its item has.
+    /// The listener is borrowed and may be null.
     IndexTableSegment(KLV::Packet& packet, IndexTableSegmentListener* listener);
     IndexTableSegment(IndexTableSegment const&) = delete;
     IndexTableSegment& operator=(IndexTableSegment const&) = delete;
@@ -141,7 +142,7 @@ private:
     void forEachPresentItem(Action action) const;
 
     void readItem(KLV::Value& set);
-    void interpretItem(Types::LocalTag const& tag, KLV::Value& value);
+    void interpretItem(Types::LocalTag const& tag, KLV::Value& value, KLV::Value& set);
     std::uint64_t valueLength() const;
 
     std::uint8_t berLength_;

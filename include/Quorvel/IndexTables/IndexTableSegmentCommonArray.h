@@ -34,7 +34,9 @@ public:
 
 protected:
     explicit IndexTableSegmentCommonArray(std::uint32_t elementSize) : elementSize_(elementSize) {}
-    IndexTableSegmentCommonArray(KLV::Value& value, std::uint8_t sliceCount, std::uint8_t posTableCount);
+    /// Reads the array of an item, at which the set stands. Both may be the same value.
+    IndexTableSegmentCommonArray(
+        KLV::Value const& item, KLV::Value& set, std::uint8_t sliceCount, std::uint8_t posTableCount);
     IndexTableSegmentCommonArray(IndexTableSegmentCommonArray const&) = default;
     IndexTableSegmentCommonArray(IndexTableSegmentCommonArray&&) noexcept = default;
     IndexTableSegmentCommonArray& operator=(IndexTableSegmentCommonArray const&) = default;
