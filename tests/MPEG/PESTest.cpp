@@ -78,6 +78,24 @@ TEST(PESParser, DeliversAPacketWithoutLengthUpToTheNext)
     EXPECT_EQ(readToEnd(parser(head + picture + head + "end\0\0"s)), picture + "end\0\0"s);
 }
 
+TEST(PESParser, LosesOnlyWhatAPacketHasLost)
+{
+    auto const damaged = [](int streamId) { return pesPacket(streamId, "one, lost").erase(9 + 4); };
+    struct {
+        char const* name;
+        std::string packets, payload;
+    } const cases[] = {
+        {"pictures", damaged(0xE0) + pesPacket(0xE0, "two") + pesPacket(0xE0, "three"), "one,twothree"},
+        {"sound without sync words", damaged(0xBD) + pesPacket(0xBD, "two") + pesPacket(0xBD, "three"),
+            "one,\0\0\0\0\0twothree"s},
+        {"another stream", pesPacket(0xE0, "one") + damaged(0xC0) + pesPacket(0xE0, "two"), "onetwo"},
+        {"a packet that looks like another", pesPacket(0xBD, startCode(0xBD)) + pesPacket(0xBD, "two"),
+            startCode(0xBD) + "two"},
+    };
+    for (auto const& row : cases)
+        EXPECT_EQ(readToEnd(parser(row.packets)), row.payload) << row.name;
+}
+
 TEST(PESParser, SkipsPayloadAndKnowsTheTimeOfItsPacket)
 {
     std::string const stamped = plainPacket(0xC0, "\x80\x80\x05" + timeStamp(PTS, 90'000) + "abc");

@@ -1,10 +1,23 @@
 #include <Quorvel/Essence/MPEG/PESPacket.h>
 
 #include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Essence/MPEG/StartCodeScanner.h>
 
 #include <cstring>
 
 namespace Quorvel::Essence::MPEG {
+
+namespace {
+
+/// Tells whether the reader stands where a packet can end: in front of a start code, of zeros or of the end.
+bool isBehindPacket(DataIO::SliceReader& reader)
+{
+    constexpr std::uint32_t ZEROS = 0, MASK = 0x00FEFFFF;
+    DataIO::SyncResult result;
+    return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, ZEROS, MASK).find(0, result);
+}
+
+} // namespace
 
 PacketHead readPacketHead(DataIO::SliceReader& reader)
 {
@@ -17,6 +30,28 @@ PacketHead readPacketHead(DataIO::SliceReader& reader)
     if (prefix.packetLength() != 0)
         head.payloadSize = prefix.packetLength() - head.headerSize;
     return head;
+}
+
+bool readUpToStartCode(DataIO::SliceReader& reader, std::uint8_t value, std::uint64_t limit, DataIO::Chain& passed)
+{
+    std::uint8_t const startCode[START_CODE_SIZE] = {0x00, 0x00, 0x01, value};
+    DataIO::SyncWordFinder finder(reader, ByteCoders::loadLittleEndian<std::uint32_t>(startCode), 0xFFFFFFFF);
+    DataIO::SyncResult result;
+    finder.find(limit, result);
+    passed.push_back(result.skipped);
+    return result.foundSync;
+}
+
+void readPacketBytes(DataIO::SliceReader& reader, std::uint64_t size, std::uint8_t next, DataIO::Chain& bytes)
+{
+    DataIO::Chain stated;
+    reader.read(size, stated);
+    if (stated.size() == size && isBehindPacket(reader)) {
+        bytes.push_back(stated);
+    } else {
+        reader.unget(stated);
+        readUpToStartCode(reader, next, size, bytes);
+    }
 }
 
 } // namespace Quorvel::Essence::MPEG

@@ -1,10 +1,12 @@
 #include "PESPacketReader.h"
 
 #include <Quorvel/DataIO/GuardInput.h>
+#include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/Essence/MPEG/PESPacket.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Utils/Hexadecimal.h>
 
+#include <algorithm>
 #include <utility>
 
 namespace Quorvel::Essence::MPEG {
@@ -13,6 +15,13 @@ namespace {
 
 constexpr std::uint64_t MAX_UNBOUNDED_SIZE = 0x10'0000'0000;
 constexpr char const* NO_START_CODE = "Invalid PES stream. Could not find PES startcode.";
+
+std::unique_ptr<DataIO::Slice> zeros(std::uint64_t size)
+{
+    auto slice = DataIO::newSlice(size);
+    std::fill_n(slice->data(), size, std::uint8_t{0});
+    return slice;
+}
 
 } // namespace
 
@@ -101,7 +110,7 @@ void PESPacketReader::passOver(std::uint8_t startCode)
         size = sizeof(header_PACKET) + ByteCoders::loadBigEndian<std::uint16_t>(prefix->data() + START_CODE_SIZE);
         reader_.unget(std::move(prefix));
     }
-    reader_.read(size, skipped_);
+    readPacketBytes(reader_, size, *streamId_, skipped_);
 }
 
 void PESPacketReader::loadPacket()
@@ -113,19 +122,20 @@ void PESPacketReader::loadPacket()
         return loadUnboundedPayload();
     if (keepSkippedBytes_)
         payload_.push_back(skipped);
-    reader_.read(*head.payloadSize, payload_);
+    std::uint64_t const end = payload_.size() + *head.payloadSize;
+    readPacketBytes(reader_, *head.payloadSize, *streamId_, payload_);
+    // Sound in a private stream, as that of SMPTE 302M, has no sync words. Its next packets keep their time only if
+    // this one keeps its size.
+    if (streamId_ == PRIVATE_STREAM_1 && payload_.size() < end && reader_.hasData())
+        payload_.push_back(zeros(end - payload_.size()));
 }
 
 /// Takes all bytes up to the next packet of the same stream.
 void PESPacketReader::loadUnboundedPayload()
 {
-    std::uint8_t const startCode[START_CODE_SIZE] = {0x00, 0x00, 0x01, *streamId_};
-    DataIO::SyncWordFinder finder(reader_, ByteCoders::loadLittleEndian<std::uint32_t>(startCode), 0xFFFFFFFF);
-    DataIO::SyncResult result;
-    bool const found = finder.find(MAX_UNBOUNDED_SIZE, result);
+    bool const found = readUpToStartCode(reader_, *streamId_, MAX_UNBOUNDED_SIZE, payload_);
     QUORVEL_ENFORCE(
         InvalidFormat, found || !reader_.hasData(START_CODE_SIZE), "endcode.data_size () < 4", NO_START_CODE);
-    payload_.push_back(result.skipped);
 }
 
 } // namespace Quorvel::Essence::MPEG

@@ -13,6 +13,9 @@ class PESPacketReader;
 /// Delivers the payload of one stream of PES packets, which is its elementary stream. The input is a program stream or
 /// one PID of a transport stream, and the parser follows the stream_id of the first packet in it.
 ///
+/// A packet that has lost bytes ends where the next one begins. In private stream 1, zeros then make up for them, so
+/// that the sound of SMPTE 302M behind it keeps its time.
+///
 /// The first call of any operation reads that packet. When there is none within the maximum to skip, this call and
 /// all later ones throw InvalidFormat. So does a damaged PES header, while one that is cut throws NotEnoughData.
 class PESParser : public DataIO::SliceSource {
@@ -34,6 +37,7 @@ public:
     std::uint64_t skip(std::uint64_t size) override;
 
     /// Returns the presentation time stamp of the packet that was read last, in periods of 90 kHz, or 0 if it has none.
+    /// Only a jump in these tells of a packet of sound that was lost whole.
     std::uint64_t pts() const;
 
 private:
