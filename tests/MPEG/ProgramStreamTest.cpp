@@ -97,6 +97,22 @@ TEST(ProgramStream, LosesNothingInFrontOfTheSystemHeaderOrWithoutOne)
     }
 }
 
+TEST(ProgramStream, LosesOnlyThePacketThatIsDamaged)
+{
+    std::string const slices = startCode(0x01) + "\xFF\xFFslice" + startCode(0x02) + "\xFF\xFFslice";
+    std::string const next = packHeader() + pesPacket(0xE0, "next");
+    for (std::size_t const size : {0, 4, 12, 20}) {
+        SCOPED_TRACE(size);
+        std::string const withoutEnd = (packHeader() + pesPacket(0xE0, slices)).erase(next.size() - 4 + size);
+        std::string const withoutStart = slices.substr(size);
+        for (auto const& [damaged, payload] :
+            {std::pair(withoutEnd, slices.substr(0, size)), std::pair(withoutStart, ""s)}) {
+            Demultiplexer demultiplexer(inPieces(next + damaged + next + next), 100);
+            EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xE0)), "next" + payload + "nextnext");
+        }
+    }
+}
+
 TEST(ProgramStream, ReadsAheadNoMoreThanItsLimit)
 {
     std::string const pack = packHeader() + pesPacket(0xE0, std::string(60'000, 'v'));

@@ -69,9 +69,9 @@ std::optional<std::uint64_t> PSDemultiplexer_impl::readPacket(unsigned int item)
 
 std::optional<std::uint8_t> PSDemultiplexer_impl::findStartCode(std::uint64_t limit)
 {
-    // A stream that was cut may begin within a packet of video, whose start codes have no length behind them.
+    // Behind a cut the search may begin within a packet of video, whose start codes have no length behind them.
     DataIO::Chain passed;
-    return packSeen_ ? scanner_.find(limit, passed) : scanner_.find(isSystemStartCode, limit, passed);
+    return scanner_.find(isSystemStartCode, limit, passed);
 }
 
 /// Reads what begins at the start code, and returns how many bytes of it count for the item.
@@ -94,7 +94,6 @@ std::uint64_t PSDemultiplexer_impl::readFromStartCode(std::uint8_t startCode, un
 
 void PSDemultiplexer_impl::readPackHeader()
 {
-    packSeen_ = true;
     auto const start = reader().readAligned(HEADER_START_SIZE);
     auto bits = bitsOf(*start);
     bits.skipBits(32); // pack_start_code
@@ -144,7 +143,7 @@ std::uint64_t PSDemultiplexer_impl::readPESPacket(unsigned int item)
     if (!head.payloadSize && head.headerSize != 0)
         QUORVEL_THROW(InvalidFormat, "Invalid program stream. A packet with a PES header has the length 0.");
     DataIO::Chain payload;
-    reader().read(head.payloadSize.value_or(0), payload);
+    readPacketBytes(reader(), head.payloadSize.value_or(0), PACK_START_CODE, payload);
     std::uint64_t const size = payload.size();
 
     if (ItemOutput* const output = findOutput(head.streamId)) {

@@ -44,7 +44,6 @@ private:
 
     Essence::MPEG::StartCodeScanner scanner_;
     PSListener* listener_ = nullptr;
-    bool packSeen_ = false;
     std::set<std::uint8_t> streamIds_;
     /// While `findStreamIds` reads ahead, this is the position from which it does, and payload is cached.
     std::optional<std::uint64_t> scanStart_;
