@@ -346,6 +346,15 @@ TEST(AVCAnalyzer, TakesTheHostsRateOnlyWhereTheStreamHasNone)
     EXPECT_EQ(exceptionOf([&] { analyse(idrUnit(), at30); }), L"EditRateMismatch");
 }
 
+TEST(AVCAnalyzer, TakesPicturesWithoutPictureTimingForWholeFrames)
+{
+    std::string const sets = sps({.picStruct = true}) + pps();
+    std::string const fields = slice('D', 0, 0, TOP_FIELD) + slice('P', 0, 1, BOTTOM_FIELD);
+    for (std::string const& stream :
+        {sets + slice('D', 0, 0), sets + fields, sets + pictureTiming(0) + slice('D', 0, 0)})
+        EXPECT_EQ(analyse(stream).units.at(0).duration, Rational<int>(1, 25));
+}
+
 TEST(AVCAnalyzer, CanDemandParameterSetsAtIntraPictures)
 {
     auto const demanding = [](auto& analyzer) { analyzer.checkForParameterSetsPresenceAtIFrames(true); };

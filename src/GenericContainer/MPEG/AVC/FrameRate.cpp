@@ -12,11 +12,10 @@ long long ticksOfPicture(AVCCodedPictureData const& picture, VUIParameters const
 {
     // This is DeltaTfiDivisor of H.264 Table E-6, indexed by pic_struct.
     constexpr int DELTA_TFI_DIVISORS[] = {2, 1, 1, 2, 2, 3, 3, 4, 6};
-    if (!vui.pic_struct_present_flag)
-        return picture.isFieldCoded() ? 1 : 2;
-    if (PictureTimingSEIMessage const* const timing = picture.searchPictureTimingSEIMessage())
+    PictureTimingSEIMessage const* const timing = picture.searchPictureTimingSEIMessage();
+    if (vui.pic_struct_present_flag && timing)
         return DELTA_TFI_DIVISORS[timing->pic_struct];
-    return vui.fixed_frame_rate_flag ? 2 : 1;
+    return picture.isFieldCoded() ? 1 : 2;
 }
 
 } // namespace
