@@ -190,6 +190,22 @@ TEST(AVCAnalyzer, LetsAFieldWithoutAPartnerStandForAFrame)
     EXPECT_EQ(analysis.duration(), 4);
 }
 
+TEST(AVCAnalyzer, JoinsNoFieldToTheFrameBehindIt)
+{
+    std::string const sets = sps() + pps();
+    std::string const intraFrame = slice('D', 0, 0, TOP_FIELD) + slice('I', 0, 1, BOTTOM_FIELD);
+    std::string const secondField = slice('I', 0, 1, BOTTOM_FIELD);
+    EXPECT_EQ(analyse(sets + secondField + times(3, intraFrame)).unitSizes(),
+        (std::vector{sets.size() + secondField.size(), intraFrame.size(), intraFrame.size(), intraFrame.size()}));
+    EXPECT_EQ(analyse(sets + intraFrame + secondField + intraFrame).unitSizes(),
+        (std::vector{sets.size() + intraFrame.size(), secondField.size(), intraFrame.size()}));
+
+    std::string const lastOfB = slice('B', 1, 3, BOTTOM_FIELD);
+    std::string const predicted = slice('P', 1, 4, TOP_FIELD) + slice('P', 1, 5, BOTTOM_FIELD);
+    EXPECT_EQ(analyse(sets + intraFrame + lastOfB + predicted).unitSizes(),
+        (std::vector{sets.size() + intraFrame.size(), lastOfB.size(), predicted.size()}));
+}
+
 TEST(AVCAnalyzer, KeepsSlicesWithDifferentPPSInOnePicture)
 {
     auto const idrSlice = [](int firstMacroblock, int ppsId) {

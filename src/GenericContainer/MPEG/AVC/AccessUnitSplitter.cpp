@@ -61,7 +61,11 @@ bool completesFrame(AVCCodedUnitData const& first, AVCCodedUnitData const& next)
 {
     SliceHeader const& a = *first.nalUnitSliceHeader;
     SliceHeader const& b = *next.nalUnitSliceHeader;
-    return b.field_pic_flag && a.frame_num == b.frame_num && a.bottom_field_flag != b.bottom_field_flag;
+    // An IDR field begins a frame, unless all fields of a stream are IDR, which H.264 does not allow. A reference field
+    // completes no frame that a field without references has begun.
+    bool const canFollow = (first.codedUnitIsIDR() || !next.codedUnitIsIDR()) &&
+                           (first.codedUnitIsReference() || !next.codedUnitIsReference());
+    return canFollow && b.field_pic_flag && a.frame_num == b.frame_num && a.bottom_field_flag != b.bottom_field_flag;
 }
 
 /// Copies a NAL unit without its start code and its trailing zero bytes. A view would keep a block of input alive.
@@ -244,7 +248,12 @@ bool AccessUnitSplitter::opensNextAccessUnit(AVCCodedPictureData& picture)
 
     AVCCodedUnitData slice = readSliceHeader();
     bool const inSecondField = picture.kind == UnitKind::BOTH_FIELDS;
-    if (continuesPicture(inSecondField ? picture.secondFieldUnitData : picture.firstUnitData, slice))
+    AVCCodedUnitData const& current = inSecondField ? picture.secondFieldUnitData : picture.firstUnitData;
+    // Where every frame begins with an IDR field, all second fields have the same numbers. One that directly follows
+    // another has lost its first field.
+    bool const beginsAnotherField =
+        inSecondField && slice.nalUnitSliceHeader->first_mb_in_slice == current.nalUnitSliceHeader->first_mb_in_slice;
+    if (!beginsAnotherField && continuesPicture(current, slice))
         return false;
     if (picture.kind == UnitKind::FIRST_FIELD && completesFrame(picture.firstUnitData, slice)) {
         picture.kind = UnitKind::BOTH_FIELDS;
