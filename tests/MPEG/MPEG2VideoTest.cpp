@@ -291,6 +291,45 @@ TEST(MPEG2Video, TimesFieldsAndRepeatedPictures)
         EXPECT_THAT(failureOf([&] { analyse(Sequence{}() + misplaced()); }), HasSubstr(L"Repeat first field"));
 }
 
+TEST(MPEG2Video, LetsAFieldWithoutAPartnerStandForItsFrame)
+{
+    auto const top = [](Type type, unsigned int reference) { return Picture{type, reference, TOP}(); };
+    auto const bottom = [](Type type, unsigned int reference) { return Picture{type, reference, BOTTOM}(); };
+    auto const whole = [&](Type type, unsigned int reference) {
+        return top(type, reference) + bottom(type, reference);
+    };
+    std::string const start = Sequence{}() + GOP{}();
+    struct {
+        char const* name;
+        std::string stream;
+        /// Each edit unit has an F for a frame, or an f for half of one.
+        std::string durations;
+    } const cases[] = {
+        {"a lost second field", start + whole(I, 0) + top(P, 1) + whole(P, 2), "ffFff"},
+        {"a lost first field", start + whole(I, 0) + bottom(P, 1) + whole(P, 2), "ffFff"},
+        {"a second field before a GOP header", start + whole(I, 0) + top(I, 1) + GOP{}() + bottom(I, 0) + top(P, 1),
+            "ffFFF"},
+        {"a second field at the start", start + bottom(P, 0) + whole(B, 1) + whole(B, 2), "Fffff"},
+        {"a cut second field", start + whole(I, 0) + top(P, 1) + bottom(P, 1).substr(0, 13), "ffF"},
+        {"frames between the fields", start + top(I, 0) + Picture{P, 1}() + whole(P, 2), "FFff"},
+    };
+    for (auto const& [name, stream, durations] : cases) {
+        for (std::size_t const pieceSize : {1, 65536}) {
+            Analyzer analyzer(inPieces(stream, pieceSize), false, 0xE0);
+            Analysis const analysis(analyzer);
+            std::string found;
+            for (EditUnit const& unit : analysis.units)
+                found += unit.duration == Templates::Rational<int>(1, 25)   ? 'F'
+                         : unit.duration == Templates::Rational<int>(1, 50) ? 'f'
+                                                                            : '?';
+            EXPECT_EQ(found, durations) << name;
+            EXPECT_EQ(analysis.duration(), (std::ranges::count(found, 'f') + 2 * std::ranges::count(found, 'F')) / 2)
+                << name;
+            EXPECT_TRUE(stream.starts_with(analysis.essence())) << name;
+        }
+    }
+}
+
 TEST(MPEG2Video, FlagsLeadingBPicturesAndLargeTemporalReferences)
 {
     Analysis const analysis =

@@ -149,7 +149,7 @@ void MPEG2VideoEssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
     body.push_back(mpegHeader_.bytes);
     if (isD10() && options.throttling)
         reader().read(options.throttlingJumpSize != 0 ? options.throttlingJumpSize : format().throttlingJumpSize, body);
-    pictures_.readSlices(body);
+    pictures_.readSlices(mpegHeader_, body);
 }
 
 bool MPEG2VideoEssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)

@@ -1,6 +1,7 @@
 #include "MPEGHeaders.h"
 
 #include <iterator>
+#include <utility>
 
 namespace Quorvel::GenericContainer::MPEG::MPEG2Video {
 
@@ -26,10 +27,7 @@ constexpr std::uint64_t BIT_RATE_UNIT = 400;
 
 void MPEGHeaders::startPicture()
 {
-    if (isFieldPicture() && !isSecondField())
-        firstField_ = pictureExtension->picture_structure;
-    else
-        firstField_.reset();
+    isSecondField_ = std::exchange(secondFieldFollows, false);
     bytes.clear();
     sequence.reset();
     displayExtension.reset();
@@ -71,16 +69,18 @@ bool MPEGHeaders::isFieldPicture() const
            (pictureExtension->picture_structure == TOP_FIELD || pictureExtension->picture_structure == BOTTOM_FIELD);
 }
 
-bool MPEGHeaders::isSecondField() const
+bool MPEGHeaders::isCompletedBy(MPEGHeaders const& next) const
 {
-    // No sequence or GOP header stands between the two fields of a frame.
-    return isFieldPicture() && firstField_ && *firstField_ != pictureExtension->picture_structure && !sequence && !gop;
+    // No sequence or GOP header stands between the two fields of a frame, and they have one temporal_reference.
+    return isFieldPicture() && !isSecondField_ && next.isFieldPicture() && !next.sequence && !next.gop &&
+           next.pictureExtension->picture_structure != pictureExtension->picture_structure &&
+           next.picture->temporal_reference == picture->temporal_reference;
 }
 
 int MPEGHeaders::shownFields() const
 {
     if (!pictureExtension || !pictureExtension->repeat_first_field)
-        return isFieldPicture() ? 1 : FIELDS_PER_FRAME;
+        return isSecondField_ || secondFieldFollows ? 1 : FIELDS_PER_FRAME;
 
     constexpr char const* ONLY_IN_FRAMES = "Repeat first field is applicable only in a frame picture.";
     QUORVEL_ENFORCE(InvalidFormat, !isFieldPicture(), "mpegHeader_.pictureExtension.body -> repeat_first_field == 0",

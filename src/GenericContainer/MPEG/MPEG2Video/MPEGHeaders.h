@@ -30,8 +30,11 @@ struct MPEGHeaders {
 
     bool isProgressiveSequence() const { return sequenceExtension && sequenceExtension->progressive_sequence; }
     bool isFieldPicture() const;
-    bool isSecondField() const;
-    /// Returns for how many fields the picture is shown. A misplaced repeat_first_field throws InvalidFormat.
+    bool isSecondField() const { return isSecondField_; }
+    /// Tells whether the next picture is the second field of the frame that this one begins.
+    bool isCompletedBy(MPEGHeaders const& next) const;
+    /// Returns for how many fields the picture is shown. A field whose partner is lost stands for its frame. A
+    /// misplaced repeat_first_field throws InvalidFormat.
     int shownFields() const;
 
     /// These are all bytes from the first start code to the first slice.
@@ -45,6 +48,8 @@ struct MPEGHeaders {
     std::optional<Essence::MPEG::PictureCodingExtension> pictureExtension;
     /// The time codes belong to this picture, while the line number holds until the next one comes.
     Essence::MPEG::S328MUserData s328m;
+    /// This is known only when the slices of the picture have been read.
+    bool secondFieldFollows = false;
 
     // The analyzer sets these three when it accepts a sequence header. In D-10 the bit rate is the nominal one.
     Templates::Rational<int> editRate;
@@ -53,8 +58,7 @@ struct MPEGHeaders {
     bool d10;
 
 private:
-    /// This is the picture_structure of the previous picture, if that was the first field of a frame.
-    std::optional<std::uint8_t> firstField_;
+    bool isSecondField_ = false;
 };
 
 } // namespace Quorvel::GenericContainer::MPEG::MPEG2Video

@@ -82,7 +82,25 @@ void PictureReader::readHeaders(MPEGHeaders& headers, UserDataListener* listener
         listener->headerComplete();
 }
 
-void PictureReader::readSlices(DataIO::Chain& body) { scanner_.find(beginsPicture, StartCodeScanner::UNLIMITED, body); }
+void PictureReader::readSlices(MPEGHeaders& headers, DataIO::Chain& body)
+{
+    scanner_.find(beginsPicture, StartCodeScanner::UNLIMITED, body);
+    if (headers.isFieldPicture() && !headers.isSecondField())
+        headers.secondFieldFollows = headers.isCompletedBy(peekHeaders(headers.d10));
+}
+
+/// Returns the headers of the next picture, as far as they have come, and consumes nothing.
+MPEGHeaders PictureReader::peekHeaders(bool d10)
+{
+    MPEGHeaders next(d10);
+    try {
+        readHeaders(next, nullptr);
+    } catch (Exceptions::NotEnoughData const&) {
+        // The stream ends within these headers.
+    }
+    reader_.unget(next.bytes);
+    return next;
+}
 
 /// Reads the header on whose start code the reader stands. The result is false for the start code of anything else.
 bool PictureReader::loadMPEGHeaders(std::uint8_t startCode, MPEGHeaders& headers, UserDataListener* listener)

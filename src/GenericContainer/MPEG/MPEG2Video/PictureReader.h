@@ -18,10 +18,12 @@ public:
     bool synchronize(std::uint64_t limit, DataIO::Chain& skipped);
     /// Reads up to the first slice. The listener may be null.
     void readHeaders(MPEGHeaders& headers, UserDataListener* listener);
-    /// Appends all bytes up to the headers of the next picture, or up to the end of the stream.
-    void readSlices(DataIO::Chain& body);
+    /// Appends all bytes up to the headers of the next picture, or up to the end of the stream. Then `headers`, which
+    /// are those of this picture, also tell whether its second field follows.
+    void readSlices(MPEGHeaders& headers, DataIO::Chain& body);
 
 private:
+    MPEGHeaders peekHeaders(bool d10);
     bool loadMPEGHeaders(std::uint8_t startCode, MPEGHeaders& headers, UserDataListener* listener);
     void loadExtension(MPEGHeaders& headers);
     void loadUserData(MPEGHeaders& headers, UserDataListener* listener);

@@ -12,8 +12,9 @@ class UserDataListener;
 
 /// Cuts an MPEG-1 or MPEG-2 video elementary stream into edit units (SMPTE ST 381), or a D-10 stream (SMPTE 356M and
 /// 386M). An edit unit is one coded picture with the headers in front of it, so a field picture is a unit of its own.
-/// The first one begins at a sequence header. The edit rate is always that of the sequence header, also when frames are
-/// shown several times; setting it has no effect.
+/// That lasts half a frame, or a whole one if the other field of the frame is missing. The first unit begins at a
+/// sequence header. The edit rate is always that of the sequence header, also when frames are shown several times;
+/// setting it has no effect.
 ///
 /// Without `validate(true)` the essence ends quietly at an invalid or changed frame rate, and in D-10 at another bit
 /// rate than 30, 40 or 50 Mbit/s, at a picture that is too large and at one that is no I picture. With it these throw
