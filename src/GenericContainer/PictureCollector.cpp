@@ -15,7 +15,7 @@ PictureCollector::PictureCollector(
     editRate_ = editRate;
 }
 
-bool PictureCollector::countPicture() { return countUnit(DataDefinitionULs::picture(), editRate_); }
+bool PictureCollector::countPicture(int frames) { return countUnit(DataDefinitionULs::picture(), editRate_, frames); }
 
 CDCIEssenceDescriptor& PictureCollector::createDescriptorFor(CDCIValues const& samples)
 {

@@ -181,6 +181,32 @@ TEST(VC3Analyzer, DropsALastFrameThatIsCutShort)
     }
 }
 
+TEST(VC3Analyzer, LetsAFieldWithoutAPartnerStandForItsFrame)
+{
+    struct Row {
+        char const* label;
+        std::vector<int> fields; // the FFC of each
+        std::vector<std::string> durations;
+        long long frames;
+    } const rows[] = {
+        {"a lost second field", {2, 3, 2, 2, 3}, {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
+        {"a lost first field", {2, 3, 3, 2, 3}, {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
+        {"a lost field of a stream whose second fields come first", {3, 2, 3, 3, 2},
+            {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
+    };
+    for (Row const& row : rows) {
+        std::string stream;
+        for (int const ffc : row.fields)
+            stream += vc3Field(ffc);
+        Analysis const analysis = analyse(stream, lenient);
+        std::vector<std::string> durations;
+        for (EditUnit const& unit : analysis.units)
+            durations.push_back(text(unit.duration));
+        EXPECT_EQ(durations, row.durations) << row.label;
+        EXPECT_EQ(analysis.duration(), row.frames) << row.label;
+    }
+}
+
 TEST(VC3Analyzer, SearchesForFramesAndTellsAGapFromTrailingBytes)
 {
     auto const search = [](std::string const& stream) {

@@ -14,8 +14,9 @@ public:
         Setup const& setup, Types::UniversalLabel const& essenceContainer, Templates::Rational<int> const& editRate);
 
 protected:
-    /// Counts a unit. Only the first call returns true; it makes the track, and the caller then makes the descriptor.
-    bool countPicture();
+    /// Counts a unit, which may begin no frame of its own. Only the first call returns true; it makes the track, and
+    /// the caller then makes the descriptor.
+    bool countPicture(int frames = 1);
     /// Both make and attach the descriptor of the track.
     Metadata::Structural::CDCIEssenceDescriptor& createDescriptorFor(CDCIValues const& samples);
     Metadata::Structural::RGBAEssenceDescriptor& createDescriptorFor(Types::RGBALayout const& pixelLayout);

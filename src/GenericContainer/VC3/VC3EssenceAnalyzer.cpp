@@ -10,6 +10,7 @@
 #include <Quorvel/Templates/Fractions.h>
 
 #include <limits>
+#include <optional>
 #include <utility>
 
 namespace Quorvel::GenericContainer::VC3 {
@@ -69,7 +70,7 @@ private:
 
     Rational<int> calculateEditUnitDuration(DataIO::Chain const&) override
     {
-        return periodOf(editRate_) / unitsPerFrame();
+        return periodOf(editRate_) / (secondFieldFollows_ || isSecondField_ ? 2 : 1);
     }
     Utils::TimeCode decodeTimecode(DataIO::Slice const&, DataIO::Chain const&) override;
 
@@ -80,14 +81,15 @@ private:
     void updateMetadata(DataIO::Chain const&) override
     {
         if (auto* const describer = collector<VC3MetadataCollector>())
-            describer->processEditUnit(image_);
+            describer->processEditUnit(image_, !isSecondField_);
     }
 
     int unitsPerFrame() const { return image_.frameEncoding ? 1 : 2; }
     bool isResolutionIndependent() const { return compressionOf(image_.compressionID).isResolutionIndependent(); }
     void readVariableSizeBody(DataIO::Chain& body);
+    VC3Header peekPictureFormat();
     bool standsAtMatchingHeader();
-    bool nextFieldIsWhole();
+    std::optional<unsigned int> nextFieldCount();
 
     bool searches_;
     StreamValidator validator_;
@@ -97,7 +99,11 @@ private:
     VC3ImageInformation image_;
     std::uint32_t lastScanIndexEntry_ = 0;
     std::uint64_t unitSize_ = 0; // At a variable bit rate this is the most that it may have.
-    bool isFirstOfTwoFields_ = false;
+    bool secondFieldFollows_ = false;
+    bool isSecondField_ = false;
+
+    /// This is the FFC of the field with which the stream, and so each of its frames, begins.
+    std::optional<unsigned int> firstFieldCount_;
 };
 
 bool VC3EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
@@ -183,17 +189,22 @@ void VC3EssenceAnalyzer::Impl::readVariableSizeBody(DataIO::Chain& body)
     QUORVEL_ENFORCE(InvalidFormat, !reader().hasData(), "reader_ -> endOfStream () || foundSync", TOO_LARGE);
 }
 
-/// Tells whether the next bytes describe a picture like the present one, and consumes none.
-bool VC3EssenceAnalyzer::Impl::standsAtMatchingHeader()
+/// Reads the next bytes as the start of a header, and consumes none.
+VC3Header VC3EssenceAnalyzer::Impl::peekPictureFormat()
 {
     auto bytes = reader().readAligned(VC3Header::PICTURE_FORMAT_SIZE);
     DataIO::MemoryBitReader bits({bytes->data(), bytes->size()});
-    VC3Header candidate;
-    candidate.loadPictureFormat(bits);
+    VC3Header header;
+    header.loadPictureFormat(bits);
     reader().unget(std::move(bytes));
+    return header;
+}
 
+/// Tells whether the next bytes describe a picture like the present one, and consumes none.
+bool VC3EssenceAnalyzer::Impl::standsAtMatchingHeader()
+{
     VC3ImageInformation next = image_;
-    next.update(candidate, false);
+    next.update(peekPictureFormat(), false);
     return next == image_;
 }
 
@@ -204,18 +215,28 @@ bool VC3EssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)
         std::wstring(TOO_LARGE) + L" Expecting a maximum of " + std::to_wstring(unitSize_) +
             L" bytes per frame but received one unit with " + std::to_wstring(unit.size()) + L".");
 
-    // The container joins the units in pairs, whichever field the stream begins with.
-    isFirstOfTwoFields_ = !image_.frameEncoding && !isFirstOfTwoFields_;
-    return !isFirstOfTwoFields_ || nextFieldIsWhole();
+    isSecondField_ = std::exchange(secondFieldFollows_, false);
+    if (image_.frameEncoding || isSecondField_)
+        return true;
+    std::optional<unsigned int> const next = nextFieldCount();
+    if (!next)
+        return false;
+    // A field whose partner is lost stands for its frame, so that the fields behind it still come in the right pairs.
+    unsigned int const count = header_.codingControlA.fieldFrameCount;
+    firstFieldCount_ = firstFieldCount_.value_or(count);
+    secondFieldFollows_ = count == firstFieldCount_ && count != next;
+    return true;
 }
 
-/// Tells whether the field that was read last gets a partner. Consumes nothing.
-bool VC3EssenceAnalyzer::Impl::nextFieldIsWhole()
+/// Returns the FFC of the next field, or nothing when the stream ends before that is whole. Consumes nothing.
+std::optional<unsigned int> VC3EssenceAnalyzer::Impl::nextFieldCount()
 {
+    std::optional<unsigned int> count;
     DataIO::SyncResult gap;
-    bool const isWhole = synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_);
+    if (synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_))
+        count = peekPictureFormat().codingControlA.fieldFrameCount;
     reader().unget(gap.skipped);
-    return isWhole;
+    return count;
 }
 
 Utils::TimeCode VC3EssenceAnalyzer::Impl::decodeTimecode(DataIO::Slice const&, DataIO::Chain const&)

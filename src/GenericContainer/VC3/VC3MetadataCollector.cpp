@@ -88,10 +88,9 @@ void setSampleRanges(RGBAEssenceDescriptor& descriptor, unsigned int depth, bool
 
 } // namespace
 
-void VC3MetadataCollector::processEditUnit(VC3ImageInformation const& image)
+void VC3MetadataCollector::processEditUnit(VC3ImageInformation const& image, bool beginsFrame)
 {
-    unitsAreFields_ = !image.frameEncoding;
-    if (!countPicture())
+    if (!countPicture(beginsFrame ? 1 : 0))
         return;
     Compression const& compression = compressionOf(image.compressionID);
     CDCIValues const samples = sampleValuesOf(image, compression);
@@ -102,11 +101,6 @@ void VC3MetadataCollector::processEditUnit(VC3ImageInformation const& image)
               : createDescriptorFor(samples);
     describe(descriptor, pictureValuesOf(image, compression));
     setProperty(descriptor, &PictureDescriptor::aspectRatio, aspectRatioOf(image, compression));
-}
-
-long long VC3MetadataCollector::currentSampleCount() const
-{
-    return MetadataBuilder::currentSampleCount() / (unitsAreFields_ ? 2 : 1);
 }
 
 GenericPictureEssenceDescriptor& VC3MetadataCollector::createRGBADescriptor(

@@ -11,16 +11,13 @@ class VC3MetadataCollector : public PictureCollector {
 public:
     using PictureCollector::PictureCollector;
 
-    void processEditUnit(VC3ImageInformation const& image);
-    /// Returns the number of whole frames.
-    long long currentSampleCount() const override;
+    /// Takes the next coding unit, which is a frame or a field.
+    void processEditUnit(VC3ImageInformation const& image, bool beginsFrame);
 
 private:
     using PictureDescriptor = Metadata::Structural::GenericPictureEssenceDescriptor;
 
     PictureDescriptor& createRGBADescriptor(VC3ImageInformation const& image, std::uint8_t depth);
-
-    bool unitsAreFields_ = false;
 };
 
 } // namespace Quorvel::GenericContainer::VC3

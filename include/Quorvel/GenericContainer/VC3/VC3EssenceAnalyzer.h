@@ -16,7 +16,8 @@ enum SYNCHRONIZATION_SYNC_WORD_STRATEGY : int {
 };
 
 /// Cuts a stream of VC-3 frames (SMPTE ST 2019-1) into edit units, which are wrapped as SMPTE ST 2019-4 maps them. Each
-/// field of a field-coded stream is an edit unit of half a frame; the container joins the two.
+/// field of a field-coded stream is an edit unit of half a frame; the container joins the two. Without validation, a
+/// field in mid-stream whose partner is missing lasts a whole frame.
 ///
 /// A header that cannot be decoded throws InvalidFormat. With validation, which is on by default, so do a header that
 /// breaks the standard and one whose picture format differs from that before. A last frame that is cut short, or
