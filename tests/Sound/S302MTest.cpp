@@ -85,6 +85,21 @@ TEST(S302MSource, EndsForGoodAtABadPacket)
     EXPECT_EQ(exceptionOf([&] { decoded(good + packetsFrom({.channels = 4}, "aabbccdd")); }), L"InvalidFormat");
 }
 
+TEST(S302MSource, MutesAPacketThatHasLostBytes)
+{
+    for (WaveFormat const format : {WaveFormat{}, {.channels = 8, .bits = 24}}) {
+        std::string stream, expected;
+        for (int packet = 0; packet < 5; ++packet) {
+            std::string const sound = noise((packet % 2 == 0 ? 1602 : 1601) * format.frameSize());
+            std::string const bytes = packetsFrom(format, sound);
+            bool const isCut = packet == 0 || packet == 2;
+            stream += isCut ? std::string(bytes).erase(1000, 184) : bytes;
+            expected += isCut ? std::string(sound.size(), '\0') : sound;
+        }
+        EXPECT_TRUE(decoded(stream) == expected) << format.channels << " channels";
+    }
+}
+
 TEST(S302MSource, LosesNothingWhenItsInputFails)
 {
     std::string const packets = packetsFrom({}, "aabbccdd") + packetsFrom({}, "eeff");
@@ -184,6 +199,30 @@ TEST(S302MAnalyzer, CutsByRateAndGroupWhetherOrNotItHasReadAhead)
             EXPECT_EQ(analysis.unitSizes(), sizes);
             EXPECT_TRUE(analysis.essence() == sound);
             EXPECT_EQ(analysis.duration(), row.duration);
+        }
+    }
+}
+
+TEST(S302MAnalyzer, ThrowsWithValidationWhereDamageWouldLoseSound)
+{
+    std::string const packet = packetsFrom({}, noise(4 * 1000));
+    struct {
+        char const* label;
+        std::string rest;
+        bool throws;
+    } const rows[] = {
+        {"no size", "\0\0"s + packet.substr(2) + packet, true},
+        {"a size beyond the end", "\xFF\xFF" + packet.substr(2) + packet, true},
+        {"a cut packet", packet.substr(0, 5000), false},
+        {"padding", std::string(packet.size(), '\0'), false},
+    };
+    for (auto const& row : rows) {
+        for (bool const validate : {false, true}) {
+            Analyzer analyzer(inPieces(packet + packet + row.rest));
+            analyzer.validate(validate);
+            std::wstring const failure = failureOf([&] { Analysis{analyzer}; });
+            EXPECT_EQ(failure.starts_with(L"InvalidFormat: The SMPTE 302M stream is damaged"), row.throws && validate)
+                << row.label << (validate ? " with validation" : "");
         }
     }
 }

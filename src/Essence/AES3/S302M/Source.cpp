@@ -110,6 +110,8 @@ std::uint64_t Source::readSamples(std::uint64_t sampleCount, DataIO::Chain& out)
 
 bool Source::endOfStream() const { return state_ == State::Invalid || (decoded_.empty() && packets_->endOfStream()); }
 
+bool Source::endedInMidstream() const { return isValid() && decoded_.empty() && packets_->endedInMidstream(); }
+
 std::uint64_t Source::absoluteOffset() const { return packets_->absoluteOffset(); }
 
 std::uint64_t Source::skip(std::uint64_t size) { return packets_->skip(size); }

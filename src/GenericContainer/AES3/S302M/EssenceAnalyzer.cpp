@@ -8,6 +8,7 @@
 #include <Quorvel/Templates/Fractions.h>
 
 #include <optional>
+#include <string>
 #include <utility>
 
 namespace Quorvel::GenericContainer::AES3::S302M {
@@ -54,7 +55,16 @@ private:
     std::uint64_t blockAlign() const override { return decoder_.info().blockAlign; }
     Essence::SampleCountSelector newSampleCounts() const { return {samplingRate(), unitRate()}; }
 
-    bool synchronize(unsigned long long, DataIO::SyncResult&) override { return reader().hasData(); }
+    bool synchronize(unsigned long long, DataIO::SyncResult&) override
+    {
+        if (reader().hasData())
+            return true;
+        if (validate() && decoder_.endedInMidstream()) {
+            QUORVEL_THROW(InvalidFormat, L"The SMPTE 302M stream is damaged near offset " +
+                                             std::to_wstring(decoder_.absoluteOffset()) + L", and more sound follows.");
+        }
+        return false;
+    }
     bool validateBody(DataIO::Chain const&) override { return true; }
 
     void cutUnit(DataIO::Chain& unit) override

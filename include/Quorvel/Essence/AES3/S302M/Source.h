@@ -15,7 +15,8 @@ class PacketReader;
 /// Decodes a stream of SMPTE 302M packets to interleaved little-endian PCM; 20-bit samples fill the top of three bytes.
 ///
 /// A stream whose first packet is bad is invalid and gives nothing. A later packet that is cut or holds no whole number
-/// of sample frames ends the sound behind its last whole frame; one with other channels or bits throws InvalidFormat.
+/// of sample frames ends the sound behind its last whole frame; one with other channels or bits throws InvalidFormat. A
+/// packet that has lost bytes in front of the next one becomes silence of the same length.
 class Source : public DataIO::SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -33,6 +34,8 @@ public:
     /// Appends `sampleCount` sample frames, or those that are left, and returns how many.
     std::uint64_t readSamples(std::uint64_t sampleCount, DataIO::Chain& out);
     bool endOfStream() const override;
+    /// Tells whether the sound has ended at a bad packet although the stream goes on for more than that packet.
+    bool endedInMidstream() const;
     /// These two count the bytes of the packets, not those of the decoded sound.
     std::uint64_t absoluteOffset() const override;
     std::uint64_t skip(std::uint64_t size) override;

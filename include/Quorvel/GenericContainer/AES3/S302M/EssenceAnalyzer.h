@@ -15,7 +15,8 @@ namespace Quorvel::GenericContainer::AES3::S302M {
 ///
 /// The edit rate is 25/1 until it is set. The last unit may be short; in frame wrapping at a constant size it is
 /// completed with silence when it lacks fewer than 20 bytes, since no fill item is that small. A packet with other
-/// channels or bits than the first one throws InvalidFormat. Set all options before `setMetadata`.
+/// channels or bits than the first one throws InvalidFormat. Any other bad packet ends the sound, and with
+/// `validate(true)` throws InvalidFormat when more packets follow. Set all options before `setMetadata`.
 class EssenceAnalyzer : public AnalyzerFacade<SoundAnalyzer> {
 public:
     enum WrappingKind : std::uint32_t {

@@ -18,7 +18,9 @@ struct Packet {
     bool isWhole() const { return frames->size() == header.audioPacketSize(); }
 };
 
-/// Cuts a SMPTE 302M stream into packets. They have no sync word, so the first bad one ends the stream for good.
+/// Cuts a SMPTE 302M stream into packets. They have no sync word, so the first bad one ends the stream for good. Only a
+/// packet that has lost bytes does not, if the next one begins where it then ends. As nothing tells which of its
+/// samples are right, it becomes silence.
 class PacketReader {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -30,6 +32,8 @@ public:
     /// Gives nothing at the end, which a packet without payload marks too. Throws InvalidFormat when the header has
     /// other channels or bits than the first one.
     std::optional<Packet> next();
+    /// Tells whether the packets have ended and more bytes follow than a packet that was cut could leave.
+    bool endedInMidstream();
 
     bool endOfStream() const { return ended_ || reader_.endOfStream(); }
     std::uint64_t absoluteOffset() const { return reader_.absoluteOffset(); }
@@ -37,9 +41,13 @@ public:
 
 private:
     void checkFormat(Header const& header);
+    std::uint64_t presentPayload(Header const& header);
+    DataIO::Chain peek(std::uint64_t size);
 
     DataIO::SliceReader reader_;
     std::optional<Header> firstHeader_;
+    std::uint64_t largestPayload_ = 0;
+    std::uint64_t lastPayload_ = 0;
     bool ended_ = false;
 };
 
