@@ -256,12 +256,17 @@ TEST(AES3Analyzer, KeepsItsFirstRateAndEndsAtABadElement)
         char const* label;
         std::string rest;
         Sizes sizes;
+        std::wstring failure; // with validation
     } const rows[] = {
-        {"another rate", element(0, 800), {30724, 25604}},
-        {"a reserved bit", element('\x88', 960) + good, {30724}},
-        {"an unknown count", element(0, 1000) + good, {30724}},
-        {"a cut element", good.substr(0, 30723), {30724}},
-        {"a cut header", good.substr(0, 3), {30724}},
+        {"another rate", element(0, 800), {30724, 25604},
+            L"InvalidFormat: The AES3 stream changes its edit rate to 60000/1001 at offset 30724."},
+        {"a reserved bit", element('\x88', 960) + good, {30724},
+            L"InvalidFormat: The AES3 stream is damaged at offset 30724."},
+        {"an unknown count", element(0, 1000) + good, {30724},
+            L"InvalidFormat: The AES3 stream is damaged at offset 30724."},
+        {"trailing bytes", std::string(30724, 'x'), {30724}, L""},
+        {"a cut element", good.substr(0, 30723), {30724}, L""},
+        {"a cut header", good.substr(0, 3), {30724}, L""},
     };
     for (auto const& row : rows) {
         AES3EssenceAnalyzer analyzer(inPieces(good + row.rest), AES3EssenceAnalyzer::BITRATE_OTHER_MBPS, false);
@@ -271,6 +276,10 @@ TEST(AES3Analyzer, KeepsItsFirstRateAndEndsAtABadElement)
         EXPECT_TRUE(analyzer.isCBE()) << row.label;
         EXPECT_EQ(endOf(analyzer.universalLabel()), "01.0d.01.03.01.02.06.04.00");
         EXPECT_EQ(analyzer.essenceElementType(), 4);
+
+        AES3EssenceAnalyzer strict(inPieces(good + row.rest), AES3EssenceAnalyzer::BITRATE_OTHER_MBPS, false);
+        strict.validate(true);
+        EXPECT_EQ(failureOf([&] { Analysis{strict}; }), row.failure) << row.label;
     }
 }
 

@@ -4,11 +4,13 @@
 #include <Quorvel/Essence/EditRates.h>
 #include <Quorvel/GenericContainer/AES3/AES3MetadataCollector.h>
 #include <Quorvel/GenericContainer/AES3/Mapping.h>
+#include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/D10/Mapping.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
 
 #include <algorithm>
 #include <bit>
+#include <string>
 #include <utility>
 
 namespace Quorvel::GenericContainer::AES3 {
@@ -116,12 +118,28 @@ private:
         auto const header = S331M::ElementHeader::parse(bytes.data());
         ElementRate const* const rate = findRate(header.sampleCount);
         if (header.reserved != 0 || !rate)
-            return false;
+            return endEssence();
         if (!rate_)
             takeFirstHeader(header, *rate);
+        if (validate() && rate != rate_)
+            refuse(L"changes its edit rate to " + fractionText(rate->editRate));
         sampleCount_ = header.sampleCount;
         info_.editUnitDuration = sampleCount_ / Essence::AES3_SAMPLE_RATE;
         return true;
+    }
+
+    /// Returns false. With validation it throws InvalidFormat when that would lose whole elements.
+    bool endEssence()
+    {
+        if (validate() && rate_ && reader().hasData(S331M::elementSize(rate_->mostSamples)))
+            refuse(L"is damaged");
+        return false;
+    }
+
+    [[noreturn]] void refuse(std::wstring const& fault)
+    {
+        std::uint64_t const offset = reader().absoluteOffset() - S331M::ElementHeader::SIZE;
+        QUORVEL_THROW(InvalidFormat, L"The AES3 stream " + fault + L" at offset " + std::to_wstring(offset) + L".");
     }
 
     void takeFirstHeader(S331M::ElementHeader const& header, ElementRate const& rate)

@@ -15,6 +15,7 @@ namespace Quorvel::GenericContainer::AES3 {
 ///
 /// The sample count of the first element gives the edit rate: 24, 25, 30, 50, 30000/1001 or 60000/1001. The stream must
 /// begin with an element. It ends quietly at a malformed header, at the count of any other rate and at a cut element.
+/// With `validate(true)` it throws InvalidFormat when further elements follow such a header, and when the rate changes.
 /// `universalLabel` and `setMetadata` throw InvalidState until `preload` has succeeded.
 class AES3EssenceAnalyzer : public AnalyzerFacade<SoundAnalyzer> {
 public:
