@@ -124,6 +124,14 @@ TEST(JPEG2000, ThrowsForDamageThatWouldLoseFrames)
     EXPECT_THAT(failureOf([&] { analyse(good + '\0' + good); }), HasSubstr(L"offset " + std::to_wstring(good.size())));
 }
 
+TEST(JPEG2000, RefusesAnotherImageSizeWithValidation)
+{
+    std::string const stream = codestream() + codestream({.height = 96});
+    EXPECT_EQ(analyse(stream).units.size(), 2u);
+    EXPECT_THAT(failureOf([&] { analyse(stream, {.validate = true}); }),
+        HasSubstr(L"The JPEG 2000 image size changes from 64x48 to 64x96 at offset"));
+}
+
 TEST(JPEG2000, EndsQuietlyAtTrailingBytesAndSkipsWhatItMay)
 {
     std::string const good = codestream();

@@ -145,7 +145,7 @@ TEST(AAC, RefusesWhatIsNoFrameAndDropsACutOne)
     std::string const good = Frame{}();
     struct {
         std::string second;
-        wchar_t const* failure;
+        std::wstring failure;
     } const cases[] = {
         {"x" + good, L"NotImplemented: Only ADTS AAC supported"},
         {"x", L"NotImplemented: Only ADTS AAC supported"},
@@ -153,6 +153,9 @@ TEST(AAC, RefusesWhatIsNoFrameAndDropsACutOne)
         {Frame{.frequencyIndex = 13}(), L"InvalidFormat: Invalid sampling_frequency_index value: 13"},
         {Frame{.mpeg2 = true, .frequencyIndex = 12}(), L"InvalidFormat: Invalid sampling_frequency_index value: 12"},
         {Frame{.lengthError = -2}(), L"InvalidFormat: Invalid aac_frame_length value: 6"},
+        {Frame{.frequencyIndex = 4}(),
+            L"InvalidFormat: The AAC stream changes its sampling frequency from 48000 to 44100 Hz at offset " +
+                std::to_wstring(good.size()) + L"."},
     };
     for (auto const& row : cases)
         EXPECT_EQ(failureOf([&] { analyse(good + row.second); }), row.failure);

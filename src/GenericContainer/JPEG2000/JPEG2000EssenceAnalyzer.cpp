@@ -6,6 +6,8 @@
 #include <Quorvel/GenericContainer/JPEG2000/Profiles.h>
 #include <Quorvel/Templates/Fractions.h>
 
+#include <optional>
+#include <string>
 #include <utility>
 
 namespace Quorvel::GenericContainer::JPEG2000 {
@@ -20,6 +22,14 @@ constexpr unsigned char CLIP_WRAPPED_ELEMENT = 0x09;
 
 /// Every codestream begins with these two markers. The first alone is common in coded data.
 constexpr std::uint32_t SOC_AND_SIZ = syncWordOf(SOC) | syncWordOf(SIZ) << 16;
+
+struct ImageSize {
+    std::uint32_t width;
+    std::uint32_t height;
+
+    bool operator==(ImageSize const&) const = default;
+    std::wstring text() const { return std::to_wstring(width) + L"x" + std::to_wstring(height); }
+};
 
 } // namespace
 
@@ -68,6 +78,7 @@ private:
             describer->processFrame(editRate_, info_, codestreams_);
     }
 
+    void enforceSameSize(std::uint64_t offset);
     void loadFrame(Info& info, DataIO::Chain& body);
     void enforceNoLaterCodestream();
 
@@ -78,6 +89,8 @@ private:
     Info info_;
     int codestreams_ = 0;
     bool refused_ = false;
+
+    std::optional<ImageSize> imageSize_; // Validation holds all edit units to that of the first one.
 };
 
 bool JPEG2000EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
@@ -91,10 +104,13 @@ bool JPEG2000EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, Data
 
 void JPEG2000EssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
 {
+    std::uint64_t const offset = reader().absoluteOffset();
     codestreams_ = 0;
     loadFrame(info_, body);
     if (refused_)
         return;
+    if (validate())
+        enforceSameSize(offset);
     if (validate() && isCinemaProfile(info_.siz.rSiz))
         validateSmpte429EssenceConstrains(info_.siz, colorSpace_);
 
@@ -106,6 +122,17 @@ void JPEG2000EssenceAnalyzer::Impl::readBody(DataIO::Chain& body)
         else
             enforceNoLaterCodestream();
     }
+}
+
+/// Throws InvalidFormat unless the codestream that was read from the offset has an image as large as the first one.
+void JPEG2000EssenceAnalyzer::Impl::enforceSameSize(std::uint64_t offset)
+{
+    ImageSize const now{info_.siz.xSiz - info_.siz.xOSiz, info_.siz.ySiz - info_.siz.yOSiz};
+    ImageSize const before = imageSize_.value_or(now);
+    if (now != before)
+        QUORVEL_THROW(InvalidFormat, L"The JPEG 2000 image size changes from " + before.text() + L" to " + now.text() +
+                                         L" at offset " + std::to_wstring(offset) + L".");
+    imageSize_ = now;
 }
 
 void JPEG2000EssenceAnalyzer::Impl::loadFrame(Info& info, DataIO::Chain& body)

@@ -11,9 +11,10 @@ namespace Quorvel::GenericContainer::JPEG2000 {
 /// Cuts a stream of JPEG 2000 codestreams (ISO/IEC 15444-1) into edit units (SMPTE ST 422).
 ///
 /// After the first edit unit, a damaged codestream and more than `maximumToSkip` bytes between two codestreams throw
-/// InvalidFormat. With validation, which is off by default, so does a codestream of a digital cinema profile that
-/// breaks the constraints of SMPTE ST 429-4. When the codestreams are fields, `finalize` throws InvalidFormat if their
-/// number is odd. A last codestream that is cut short before its EOC marker is not handed out.
+/// InvalidFormat. With validation, which is off by default, so do a codestream of a digital cinema profile that breaks
+/// the constraints of SMPTE ST 429-4 and one whose image has another size than the first. When the codestreams are
+/// fields, `finalize` throws InvalidFormat if their number is odd. A last codestream that is cut short before its EOC
+/// marker is not handed out.
 class JPEG2000EssenceAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
 public:
     /// The values are byte 14 of the essence container label.

@@ -56,6 +56,11 @@ bool isCutSyncWord(DataIO::SliceReader& reader)
     return beginsSyncWord;
 }
 
+std::wstring hertzText(std::uint8_t sampling_frequency_index)
+{
+    return std::to_wstring(AAC_SAMPLING_FREQUENCIES_MPEG4[sampling_frequency_index].hertz);
+}
+
 FrameContents contentsOf(ADTSHeader const& header, DataIO::Chain const& body)
 {
     auto const bytes = body.makeSlice(0, body.size());
@@ -114,6 +119,7 @@ private:
         return std::make_unique<AACMetadataCollector>(setup, getUniversalLabel());
     }
 
+    void enforceSameFrequency() const;
     void startStream(DataIO::Chain const& body);
     void continueStream(DataIO::Chain const& body);
 
@@ -135,7 +141,20 @@ bool AACEssenceAnalyzer::Impl::synchronize(unsigned long long, DataIO::SyncResul
 bool AACEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const& bytes)
 {
     header_ = toHeader(bytes);
+    if (validate() && stream_)
+        enforceSameFrequency();
     return true;
+}
+
+/// Throws InvalidFormat unless the frame has the sampling frequency of the first one.
+void AACEssenceAnalyzer::Impl::enforceSameFrequency() const
+{
+    std::uint8_t const before = stream_->header.sampling_frequency_index;
+    std::uint8_t const now = header_.sampling_frequency_index;
+    if (now != before)
+        QUORVEL_THROW(InvalidFormat, L"The AAC stream changes its sampling frequency from " + hertzText(before) +
+                                         L" to " + hertzText(now) + L" Hz at offset " +
+                                         std::to_wstring(reader().absoluteOffset() - ADTSHeader::SIZE) + L".");
 }
 
 void AACEssenceAnalyzer::Impl::readBody(DataIO::Chain& body)

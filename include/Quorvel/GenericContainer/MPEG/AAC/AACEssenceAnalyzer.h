@@ -12,7 +12,9 @@ namespace Quorvel::GenericContainer::MPEG::AAC {
 /// samples unless another one is set, which throws InvalidState once reading has started.
 ///
 /// The frames must follow each other directly, whatever the maximum to skip: any other byte, and so ADIF and LATM,
-/// throws NotImplemented. Another profile or an invalid header throws InvalidFormat. A cut last frame is dropped.
+/// throws NotImplemented. Another profile or an invalid header throws InvalidFormat, as does another sampling frequency
+/// than that of the first frame unless validation, which is on by default, is switched off. A cut last frame is
+/// dropped.
 class AACEssenceAnalyzer : public AnalyzerFacade<SoundAnalyzer> {
 public:
     explicit AACEssenceAnalyzer(Templates::SharedPtr<DataIO::SliceSource> source);
