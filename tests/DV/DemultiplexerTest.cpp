@@ -8,6 +8,28 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <new>
+
+namespace {
+
+/// So many allocations of this whole program succeed before one fails. A negative number lets all succeed.
+int allocationsLeft = -1;
+
+} // namespace
+
+void* operator new(std::size_t size)
+{
+    if (void* const block = allocationsLeft != 0 ? std::malloc(size) : nullptr) {
+        allocationsLeft -= allocationsLeft > 0 ? 1 : 0;
+        return block;
+    }
+    allocationsLeft = -1;
+    throw std::bad_alloc();
+}
+void operator delete(void* block) noexcept { std::free(block); }
+void operator delete(void* block, std::size_t) noexcept { std::free(block); }
+
 namespace Quorvel::GenericContainer::DV {
 namespace {
 
@@ -45,6 +67,23 @@ TEST(DVDemultiplexer, LosesNothingWhateverTheOrderOfReading)
         for (int i = 0; i < 3; ++i)
             EXPECT_TRUE(bytes[i] + drained(*sources[i], 1) == expected[i])
                 << "source " << i << " in the order " << order;
+    }
+}
+
+TEST(DVDemultiplexer, KeepsTheFirstSoundWhenMemoryRunsOut)
+{
+    bool succeeded = false;
+    for (int successes = 0; !succeeded; ++successes) {
+        Demultiplexer demultiplexer(inPieces(streamOf(DV25_625)), 0);
+        demultiplexer.audioPairCount();
+        allocationsLeft = successes;
+        try {
+            demultiplexer.enableAudioSliceSource(0);
+            succeeded = true;
+        } catch (...) { // Memory has run out, which has several exceptions.
+        }
+        allocationsLeft = -1;
+        EXPECT_TRUE(drained(*demultiplexer.enableAudioSliceSource(0), 1) == soundOf(DV25_625, 0)) << successes;
     }
 }
 

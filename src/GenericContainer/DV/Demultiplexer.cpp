@@ -42,8 +42,14 @@ public:
         }
     }
 
-    DataIO::Chain& openQueue(unsigned int item) { return queues_[item] = std::move(firstSound_[item]); }
+    DataIO::Chain& openQueue(unsigned int item) { return queues_[item]; }
     void closeQueue(unsigned int item) { queues_.erase(item); }
+    /// Moves the sound that has waited for this output into its queue, which is open. No failure can lose it.
+    void queueFirstSound(unsigned int item) noexcept
+    {
+        if (auto const sound = firstSound_.find(item); sound != firstSound_.end())
+            queues_.find(item)->second.push_back(sound->second);
+    }
 
     /// Reads on by one edit unit if the queue is empty. The sound of a unit that was read ahead has been queued
     /// already, so such a unit counts only for the pictures.
@@ -161,8 +167,10 @@ SharedPtr<DataIO::SliceSource> Demultiplexer::enableAudioSliceSource(unsigned in
 SharedPtr<DataIO::SliceSource> Demultiplexer::enable(unsigned int item)
 {
     SharedPtr<DataIO::SliceSource>& output = outputs_[item];
-    if (!output)
+    if (!output) {
         output.reset(new ItemOutputDV(worker_, item));
+        worker_->queueFirstSound(item);
+    }
     return output;
 }
 
