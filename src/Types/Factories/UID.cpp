@@ -19,14 +19,23 @@ namespace {
 
 using namespace std::chrono;
 using namespace UID;
-using Platform::fillRandom;
 
-// Everything here runs under the singleton mutex.
+// All functions here but randomBytes run under the singleton mutex. Those that have an `out` leave the random bytes in
+// there as they are.
 
 constexpr std::size_t MAC_SIZE = 6;
 
 template <std::size_t N>
 using Bytes = std::array<std::uint8_t, N>;
+
+/// Asking the system for random bytes takes longest, so no thread has to wait while another one does.
+template <std::size_t N>
+Bytes<N> randomBytes()
+{
+    Bytes<N> bytes;
+    Platform::fillRandom(bytes.data(), N);
+    return bytes;
+}
 
 /// The next number of the deterministic mode, the lowest byte first, and then bytes of 1.
 template <std::size_t N>
@@ -75,7 +84,6 @@ void setUUIDTimeSnap(std::uint8_t* out, TimeSnapVersion version)
     case TIME_SNAP_VERSION_3:
         QUORVEL_THROW(NotImplemented, "setUUIDTimeSnap:: TIME_SNAP_VERSION_3 not implemented: use TIME_SNAP_VERSION_1");
     case TIME_SNAP_VERSION_4:
-        fillRandom(out, 8);
         out[6] = 0x40 | (out[6] & 0x0F);
         return;
     }
@@ -85,7 +93,6 @@ void setUUIDTimeSnap(std::uint8_t* out, TimeSnapVersion version)
 void setUUID(std::uint8_t* out, TimeSnapVersion version)
 {
     setUUIDTimeSnap(out, version);
-    fillRandom(out + 8, 2);
     out[8] = 0x80 | (out[8] & 0x3F); // the variant of RFC 4122
     std::copy_n(Platform::Network::macAddress(), MAC_SIZE, out + 10);
 }
@@ -97,7 +104,6 @@ void setMaterialNumber(std::uint8_t* out, MaterialNumberType type, TimeSnapVersi
     case 0x00:
     case MNMI_SMPTE:
         setSMPTETimeSnap(out);
-        fillRandom(out + 8, 2);
         std::copy_n(mac, MAC_SIZE, out + 10);
         return;
     case MNMI_UUID:
@@ -125,11 +131,9 @@ void setInstanceNumber(std::uint8_t* out, InstanceNumberType type, std::uint32_t
         return;
     case INSTANCE_NOT_DEFINED:
     case INSTANCE_RANDOM:
-        fillRandom(out, 3);
         return;
     case INSTANCE_COPY:
         out[0] = static_cast<std::uint8_t>(value);
-        fillRandom(out + 1, 2);
         return;
     }
     QUORVEL_THROW(Assertion, "Not defined. Please use other method for InstanceNumber generation.");
@@ -139,11 +143,10 @@ void setInstanceNumber(std::uint8_t* out, InstanceNumberType type, std::uint32_t
 
 UUID UID::generateUUID(TimeSnapVersion version)
 {
+    auto bytes = randomBytes<16>();
     std::lock_guard const lock(Initializer::instance().singletonMutex());
     if (Utils::DeterministicMode::isOn())
         return UUID(sequential<16>().data());
-
-    Bytes<16> bytes;
     setUUID(bytes.data(), version);
     return UUID(bytes.data());
 }
@@ -151,12 +154,15 @@ UUID UID::generateUUID(TimeSnapVersion version)
 UMID32 UID::generateBasicUMID(MaterialType materialType, MaterialNumberType materialNumberType,
     InstanceNumberType instanceNumberType, TimeSnapVersion version, std::uint32_t instanceValue)
 {
+    auto bytes = randomBytes<32>();
     std::lock_guard const lock(Initializer::instance().singletonMutex());
     if (Utils::DeterministicMode::isOn())
         return UMID32(sequential<32>().data());
 
-    Bytes<32> bytes{0x06, 0x0A, 0x2B, 0x34, 0x01, 0x01, 0x01, 0x05, 0x01, 0x01, static_cast<std::uint8_t>(materialType),
-        static_cast<std::uint8_t>(std::uint32_t{instanceNumberType} | materialNumberType), 0x13};
+    std::ranges::copy(
+        Bytes<13>{0x06, 0x0A, 0x2B, 0x34, 0x01, 0x01, 0x01, 0x05, 0x01, 0x01, static_cast<std::uint8_t>(materialType),
+            static_cast<std::uint8_t>(std::uint32_t{instanceNumberType} | materialNumberType), 0x13},
+        bytes.begin());
     setInstanceNumber(&bytes[13], instanceNumberType, instanceValue);
     setMaterialNumber(&bytes[16], materialNumberType, version);
     return UMID32(bytes.data());
