@@ -1,7 +1,8 @@
 // Saves the essence of an MXF file, one file for each track of its first material package.
 
 #include "../Host.h"
-#include "UnplayedEssence.h"
+#include "EssenceTracks.h"
+#include "UnsavedEssence.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -9,7 +10,6 @@
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
 
@@ -38,9 +38,8 @@ constexpr std::size_t PIECE_SIZE = 256 * 1024;
 class Output {
 public:
     /// The package says that the track lasts so long, which is negative when it does not know.
-    Output(std::string name, std::uint32_t trackID, Seconds const& duration)
+    Output(std::string name, Seconds const& duration)
         : name_(std::move(name)),
-          trackID_(trackID),
           missing_(duration),
           sink_(Host::libraryPath(name_, O_WRONLY | O_CREAT).c_str(), false, 0)
     {
@@ -49,7 +48,6 @@ public:
     void append(KLV::Packet& packet, Seconds const& duration)
     {
         ++packets_;
-        lastOffset_ = std::max(lastOffset_, packet.keyAbsoluteOffset());
         missing_ = missing_ - duration;
         KLV::Value& value = packet.value();
         while (std::uint64_t const count = value.readUpTo(piece_.data() + used_, piece_.size() - used_)) {
@@ -60,10 +58,7 @@ public:
     }
 
     std::string const& name() const { return name_; }
-    std::uint32_t trackID() const { return trackID_; }
     bool isWhole() const { return !hasCutPacket_ && missing_ <= 0; }
-    /// Returns where in the MXF file the last packet starts.
-    std::uint64_t lastOffset() const { return lastOffset_; }
 
     void finish()
     {
@@ -78,14 +73,12 @@ private:
     }
 
     std::string name_;
-    std::uint32_t trackID_;
     Seconds missing_;
     bool hasCutPacket_ = false;
     DataIO::File::FileDataSink sink_;
     std::vector<std::uint8_t> piece_ = std::vector<std::uint8_t>(PIECE_SIZE);
     std::size_t used_ = 0;
     std::uint64_t packets_ = 0;
-    std::uint64_t lastOffset_ = 0;
 };
 
 MaterialPackage const& firstMaterialPackage(Preface const& preface)
@@ -102,17 +95,16 @@ MaterialPackage const& firstMaterialPackage(Preface const& preface)
 std::list<TimelineTrack*> tracksOf(MXFIO::EssenceReader const& essence)
 {
     std::vector<std::uint32_t> const ids = essence.essenceTrackIDs();
-    std::list<TimelineTrack*> tracks;
-    getAllEssenceTracks(essence.package(), tracks);
+    std::list<TimelineTrack*> tracks = essenceTracksOf(essence.package());
     tracks.remove_if([&](TimelineTrack const* track) {
         std::uint32_t const id = track->trackID() ? track->trackID()->value() : 0;
         bool const isDelivered = track->trackID() && track->editRate() && std::count(ids.begin(), ids.end(), id) > 0;
         if (!isDelivered) // Its essence may be in another file, or within that of another track as in DV.
-            std::cout << "The track with the ID " << id << " has no essence of its own in this file.\n";
+            std::cout << "No essence of its own was found for the track with the ID " << id << ".\n";
         return !isDelivered;
     });
     if (tracks.empty())
-        throw std::runtime_error("The file holds no essence of its material package.");
+        throw std::runtime_error("No essence was found for the tracks of the material package.");
     return tracks;
 }
 
@@ -139,7 +131,8 @@ bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUn
     return unit.editUnit.packet != nullptr;
 }
 
-std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder)
+std::list<Output> saveTracks(
+    MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder, SavedEssence& saved)
 {
     std::list<TimelineTrack*> const tracks = tracksOf(essence);
     Templates::Rational<int> const rate = readingRateOf(tracks);
@@ -155,7 +148,7 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
         // Only an index tells how much follows behind the durations so far.
         Seconds const duration = essence.readRollout() ? essence.indexableDuration() : durationOf(*track);
         std::uint32_t const trackID = track->trackID()->value();
-        withFile(name, [&] { outputs.emplace_back(name, trackID, duration); });
+        withFile(name, [&] { outputs.emplace_back(name, duration); });
         outputOfTrack.emplace(trackID, &outputs.back());
     }
 
@@ -163,38 +156,17 @@ std::list<Output> saveTracks(MXFIO::EssenceReader& essence, std::string const& f
     for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
         // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
         bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
-        if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end())
+        if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end()) {
             output->second->append(
                 *unit.editUnit.packet, isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
+            saved.add(*unit.editUnit.packet);
+        }
     }
     for (Output& output : outputs)
         output.finish();
     if (isDamaged)
         std::cerr << file << ": Warning: the file is damaged. Bytes that belong to no packet were left out.\n";
     return outputs;
-}
-
-/// Tells whether the container has more packets of the tracks than were saved. Their durations may be wrong, and
-/// without an index nothing else tells that each content package has several packets of a track.
-bool goesOn(MXFIO::EssenceReader& essence, std::list<Output> const& outputs)
-{
-    if (essence.readRollout() || !essence.indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER))
-        return false; // All has been read, or there are several containers.
-    if (essence.indexableDuration() <= 0)
-        essence.rewind(); // Then the packets may also lie before the last ones of other tracks.
-    try {
-        MXFIO::EssenceReader::ElementEditUnit unit;
-        while (essence.nextElementEditUnit(0, unit), unit.editUnit.packet) {
-            std::uint64_t const offset = unit.editUnit.packet->keyAbsoluteOffset();
-            if (std::any_of(outputs.begin(), outputs.end(), [&](Output const& output) {
-                    return output.trackID() == unit.trackID && output.lastOffset() < offset;
-                }))
-                return true;
-        }
-    } catch (Exceptions::KeyNotFound const&) {
-        // No packet follows, but other bytes, such as room that a recorder has not used.
-    }
-    return false;
 }
 
 /// Tells whether that partition or an earlier one has closed header metadata.
@@ -216,13 +188,14 @@ void unwrap(std::string const& file, fs::path const& folder)
     if (!preface)
         throw std::runtime_error("The file has no header metadata.");
 
-    MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, nullptr);
+    Templates::SharedPtr<MXFIO::ContentStorageProfile> const profile(new EditorProfile);
+    MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, profile);
     bool const isCutShort = !reader.footerPartition(); // It may be finished while it is read.
     if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
         essence.readRollout(true);
-    std::list<Output> const outputs = saveTracks(essence, file, folder);
-    if (!nameUnplayedEssence(*preface->contentStorage(), essence.package()) && goesOn(essence, outputs))
-        std::cerr << file << ": Warning: the essence goes on behind the end of its tracks. That part was not saved.\n";
+    SavedEssence saved(reader);
+    std::list<Output> const outputs = saveTracks(essence, file, folder, saved);
+    saved.tellOfTheRest(file, *preface->contentStorage(), essence.package());
     if (isCutShort)
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";
     for (Output const& output : outputs) {

@@ -1,4 +1,5 @@
 #include <Quorvel/Packs/PartitionPack.h>
+#include <Support/Bytes.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -32,6 +33,13 @@ void reopen(std::vector<std::uint8_t>& file)
     constexpr std::size_t STATUS_IN_KEY = 14;
     file[STATUS_IN_KEY] = Packs::PartitionPack::OPEN_INCOMPLETE;
     shorten(file, 2 * TIMED_SETS_OF_PACKAGE);
+}
+
+void replace(Bytes& file, Bytes const& old, Bytes const& replacement)
+{
+    auto place = file.begin();
+    while ((place = std::search(place, file.end(), old.begin(), old.end())) != file.end())
+        place = std::copy(replacement.begin(), replacement.end(), place);
 }
 
 class Unwrap : public testing::Test {
@@ -111,6 +119,19 @@ TEST_F(Unwrap, WarnsOfEssenceBehindTheEndOfItsTracks)
     EXPECT_THAT(outcome.output, HasSubstr("track-2: 76800 bytes in 20 packets"));
     EXPECT_THAT(outcome.errors, HasSubstr("longer.mxf: Warning: the essence goes on behind the end of its tracks."));
 
+    // The end of a single track is missed too, and that of a clip.
+    bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    shorten(bytes, 2, 4);
+    shorten(bytes, 2, 8);
+    std::wstring const clip =
+        ffmpeg("-f lavfi -i testsrc=s=96x64:r=25:d=2 -c:v mpeg2video -f mxf_opatom", folder_ / L"clip.mxf");
+    auto clipBytes = readFile(clip);
+    shorten(clipBytes, 8);
+    for (auto const& [file, shortened] : {std::pair(folder_ / L"longer.mxf", bytes), std::pair(clip, clipBytes)}) {
+        writeFile(file, shortened);
+        EXPECT_THAT(unwrap(file).errors, HasSubstr("Warning: the essence goes on")) << shellWord(file);
+    }
+
     // Without an index, pictures that end early are missed too when the sound reaches the end of the file.
     bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
     shorten(bytes, 2, 2);
@@ -121,6 +142,36 @@ TEST_F(Unwrap, WarnsOfEssenceBehindTheEndOfItsTracks)
     writeFile(folder_ / L"longer.mxf", bytes);
     EXPECT_THAT(unwrap(folder_ / L"longer.mxf").errors, HasSubstr("Warning: the essence goes on"));
     EXPECT_EQ(sizeOfTrack(2), 192'000U);
+}
+
+TEST_F(Unwrap, WarnsOfEssenceThatNoTrackStandsFor)
+{
+    // The sound has another track number than its elements.
+    auto bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    replace(bytes, {0x48, 0x04, 0, 4, 0x16, 1, 3, 0}, {0x48, 0x04, 0, 4, 0x16, 1, 8, 0});
+    writeFile(folder_ / L"other number.mxf", bytes);
+    EXPECT_THAT(unwrap(folder_ / L"other number.mxf").errors, HasSubstr("BodySID 1 and the track number 16010300."));
+
+    // The last partition belongs to a container of which the header metadata do not know.
+    bytes = readFile(dataFile(L"small-partitions.mxf"));
+    constexpr std::size_t BODY_SID_OF_LAST_PARTITION = 12'680 + 83;
+    bytes[BODY_SID_OF_LAST_PARTITION] = 3;
+    writeFile(folder_ / L"unknown container.mxf", bytes);
+    EXPECT_THAT(unwrap(folder_ / L"unknown container.mxf").errors, HasSubstr("essence with the BodySID 3 and"));
+}
+
+TEST_F(Unwrap, SavesTracksWithTheDataDefinitionsOfAAF)
+{
+    auto bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    Bytes const definition = {0x06, 0x0E, 0x2B, 0x34, 4, 1, 1, 1, 1, 3, 2, 2};
+    replace(bytes, joined({definition, {1, 0, 0, 0}}),
+        {0x80, 0x7D, 0x00, 0x60, 0x08, 0x14, 0x3E, 0x6F, 0x6F, 0x3C, 0x8C, 0xE1, 0x6C, 0xEF, 0x11, 0xD2});
+    replace(bytes, joined({definition, {2, 0, 0, 0}}),
+        {0x80, 0x7D, 0x00, 0x60, 0x08, 0x14, 0x3E, 0x6F, 0x78, 0xE1, 0xEB, 0xE1, 0x6C, 0xEF, 0x11, 0xD2});
+    writeFile(folder_ / L"edited.mxf", bytes);
+    Outcome const outcome = unwrap(folder_ / L"edited.mxf");
+    EXPECT_EQ(outcome.errors, "");
+    EXPECT_THAT(outcome.output, AllOf(HasSubstr(" in 50 packets\n"), HasSubstr("track-2: 192000 bytes")));
 }
 
 TEST_F(Unwrap, SavesAClipThatWasWrittenToAPipe)
@@ -158,7 +209,8 @@ TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
     };
     for (std::size_t const offset : {std::size_t{0}, whole.size() / 2})
         EXPECT_THAT(withoutSoundKeys(offset, 1).errors, HasSubstr("track-2: Warning: some of the essence"));
-    EXPECT_THAT(withoutSoundKeys(0, 50).output, HasSubstr("The track with the ID 3 has no essence"));
+    EXPECT_THAT(
+        withoutSoundKeys(0, 50).output, HasSubstr("No essence of its own was found for the track with the ID 3"));
 
     auto bytes = whole;
     auto const soundKey = std::search(bytes.begin(), bytes.end(), std::begin(SOUND_KEY), std::end(SOUND_KEY));
