@@ -52,7 +52,7 @@ public:
         KLV::Value& value = packet.value();
         while (std::uint64_t const count = value.readUpTo(piece_.data() + used_, piece_.size() - used_)) {
             if ((used_ += count) == piece_.size())
-                flush();
+                writePiece();
         }
         hasCutPacket_ |= value.remaining() > 0;
     }
@@ -62,12 +62,14 @@ public:
 
     void finish()
     {
-        flush();
+        writePiece();
+        if (!sink_.flush()) // A file server may tell only now that it is full.
+            throw Host::Failure{name_, "The file cannot be written."};
         std::cout << name_ << ": " << sink_.absoluteOffset() << " bytes in " << packets_ << " packets\n";
     }
 
 private:
-    void flush()
+    void writePiece()
     {
         withFile(name_, [&] { sink_.write(piece_.data(), std::exchange(used_, 0)); });
     }
