@@ -14,6 +14,8 @@
 #include <Quorvel/OPBuilders/OPAtomBuilder.h>
 #include <Quorvel/Version.h>
 
+#include <algorithm>
+
 namespace Wrap {
 
 using namespace Quorvel;
@@ -43,6 +45,15 @@ void makeTimecodeContinuous(ContainerBuilder& builder)
     builder.suppressTimecodeDiscontinuities(true);
 }
 
+/// Sound may have a single sample for its edit unit, as is usual in OP-Atom files. To take 1/25 s at a time is much
+/// faster then, and gives the same file.
+void groupSamples(GenericContainer::EssenceAnalyzer& analyzer, Rate const& editRate)
+{
+    auto* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(&analyzer);
+    if (sound && sound->audioSamplingRate() == editRate)
+        sound->groupEditUnits(std::max(editRate.numerator() / 25, 1));
+}
+
 /// Makes the essence container, and its source package in the header metadata.
 Container makeContainer(HeaderMetadata const& metadata, std::vector<Analyzer> const& analyzers, Options const& options)
 {
@@ -58,8 +69,10 @@ Container makeContainer(HeaderMetadata const& metadata, std::vector<Analyzer> co
     }
     GenericContainer::ClipWrapper::Wrapper wrapper(metadata, label, options.editRate, nullptr, /*clipLength*/ 0);
     makeTimecodeContinuous(wrapper);
-    for (Analyzer const& analyzer : analyzers)
+    for (Analyzer const& analyzer : analyzers) {
+        groupSamples(*analyzer, options.editRate);
         wrapper.addAnalyzer(analyzer, /*temporalOffset*/ 0, /*precharge*/ false);
+    }
     return wrapper.commit();
 }
 
