@@ -21,7 +21,7 @@ std::wstring repeated(std::wstring const& piece, std::wstring const& path);
 std::wstring mpeg2At50Megabits(std::wstring const& path);
 
 inline constexpr char AVC_INTRA_100[] = "-frames:v 2 -pix_fmt yuv422p10le -x264-params avcintra-class=100:tff=1";
-inline constexpr char AVC_LONG_GOP_AT_25_MEGABITS[] = "-frames:v 25 -b:v 25M -slices 4";
+inline constexpr char AVC_LONG_GOP_AT_25_MEGABITS[] = "-frames:v 75 -b:v 25M -maxrate 25M -bufsize 16M -slices 4";
 
 /// Lets ffmpeg write noisy AVC in HD with the options in `encoding`, and returns the file's path.
 std::wstring avcInHD(std::string const& encoding, std::wstring const& path);
