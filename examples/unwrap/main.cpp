@@ -38,9 +38,10 @@ constexpr std::size_t PIECE_SIZE = 256 * 1024;
 class Output {
 public:
     /// The package says that the track lasts so long, which is negative when it does not know.
-    Output(std::string name, Seconds const& duration)
+    Output(std::string name, Seconds const& duration, Seconds const& editUnit)
         : name_(std::move(name)),
           missing_(duration),
+          editUnit_(editUnit),
           sink_(Host::libraryPath(name_, O_WRONLY | O_CREAT).c_str(), false, 0)
     {
     }
@@ -58,7 +59,8 @@ public:
     }
 
     std::string const& name() const { return name_; }
-    bool isWhole() const { return !hasCutPacket_ && missing_ <= 0; }
+    /// Sound may start or end within an edit unit of the track, and then it plays a little less than the track lasts.
+    bool isWhole() const { return !hasCutPacket_ && missing_ < editUnit_; }
 
     void finish()
     {
@@ -76,6 +78,7 @@ private:
 
     std::string name_;
     Seconds missing_;
+    Seconds editUnit_;
     bool hasCutPacket_ = false;
     DataIO::File::FileDataSink sink_;
     std::vector<std::uint8_t> piece_ = std::vector<std::uint8_t>(PIECE_SIZE);
@@ -150,7 +153,8 @@ std::list<Output> saveTracks(
         // Only an index tells how much follows behind the durations so far.
         Seconds const duration = essence.readRollout() ? essence.indexableDuration() : durationOf(*track);
         std::uint32_t const trackID = track->trackID()->value();
-        withFile(name, [&] { outputs.emplace_back(name, duration); });
+        Seconds const editUnit = MXFIO::editUnits2Seconds(1, track->editRate()->value());
+        withFile(name, [&] { outputs.emplace_back(name, duration, editUnit); });
         outputOfTrack.emplace(trackID, &outputs.back());
     }
 
