@@ -44,7 +44,8 @@ public:
     Structural::DMSegment* createSegment(
         unsigned long long start, unsigned long long duration, Structural::Track* track);
 
-    /// Makes an empty set with that key the framework of the segment. Throws NotFound when the dictionary lacks it.
+    /// Makes an empty set with that key the framework of the segment. Throws NotFound when the dictionary lacks it. The
+    /// host lists the framework's scheme in the Preface, with `appendDMScheme`.
     MetadataSet* createFramework(Structural::DMSegment* segment, Types::UniversalLabel const& label);
 
     /// These give the tracks that this holder has made. An index from the count on throws IndexOutOfBounds.

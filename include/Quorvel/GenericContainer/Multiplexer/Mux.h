@@ -54,7 +54,8 @@ public:
     /// picture, sound, data. The system item is always the first.
     void useAnalyzerInputOrderToSortContainer(bool useInputOrder);
     bool useAnalyzerInputOrderToSortContainer() const;
-    /// With true the container goes on until the longest essence ends, and not only until the shortest does.
+    /// With true the container goes on until the longest essence ends, and not only until the shortest does. Sound that
+    /// starts a fraction of an edit unit late and ends within the last picture needs it, or loses its last short unit.
     void multiplexAllEssence(bool all);
 
     /// Adds a demand on the KLV alignment grid, which is the least common multiple of all demands and of those of the
