@@ -3,8 +3,14 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/DataIO/Memory/MemoryDataSource.h>
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/DataIO/SyncWordFinder.h>
+#include <Quorvel/Essence/MPEG/PESParser.h>
 #include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/MPEGTS/Demultiplexer.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/Initializer.h>
@@ -26,6 +32,8 @@
 #include <Quorvel/XMLUtils/Documents.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
+#include <Support/Reading.h>
+#include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -197,6 +205,40 @@ void wrap(wchar_t const* picture, wchar_t const* sound, wchar_t const* output, D
     }
 }
 
+std::unique_ptr<GenericContainer::Source> containerOfLiveStream(
+    SharedPtr<DataIO::SliceSource> const& transportStream, SharedPtr<Metadata::PartitionMetadata> const& metadata)
+{
+    using namespace GenericContainer;
+    constexpr std::uint64_t SEARCH_LIMIT = 10'000'000;
+
+    // Every stream is enabled before one is read. Here the first is MPEG-2 video, and the second MPEG audio.
+    MPEG::MPEGTS::Demultiplexer demultiplexer(transportStream, MAXIMUM_TO_SKIP);
+    std::vector<SharedPtr<Essence::MPEG::PESParser>> packets;
+    for (auto const& [pid, stream] : demultiplexer.initialize(SEARCH_LIMIT))
+        packets.emplace_back(
+            new Essence::MPEG::PESParser(demultiplexer.enableSliceSource(pid, nullptr), MAXIMUM_TO_SKIP, false));
+
+    // The file starts with the first sequence header. Earlier sound is dropped. Time stamps tick at 90 kHz.
+    SharedPtr<DataIO::SliceReader> video(new DataIO::SliceReader(packets.at(0)));
+    SharedPtr<DataIO::SliceReader> audio(new DataIO::SliceReader(packets.at(1)));
+    DataIO::SyncResult dropped;
+    DataIO::SyncWordFinder(*video, 0xB3010000, 0xFFFFFFFF).find(SEARCH_LIMIT, dropped);
+    while (audio->hasData() && packets[1]->pts() < packets[0]->pts())
+        audio->skip(audio->cachedSize());
+    Templates::Rational<long long> const delay(packets[1]->pts() - packets[0]->pts(), 90'000);
+
+    SharedPtr<EssenceAnalyzer> pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(video, false, 0xE0));
+    SharedPtr<EssenceAnalyzer> sound(new MPEG::ESAudio::ESAudioEssenceAnalyzer(audio, false, 0xC0));
+    sound->maximumToSkip(MAXIMUM_TO_SKIP); // The sound may begin within a frame.
+    if (!pictures->preload())              // Their rate is known only after this.
+        throw std::runtime_error("The stream has no pictures.");
+    Templates::Rational<int> const rate = pictures->editRate();
+    Multiplexer::Mux mux(metadata, Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
+    mux.addAnalyzer(pictures, false, 0, false);
+    mux.addAnalyzer(sound, false, std::min(delay, 1 / Templates::Rational<long long>(rate)), false);
+    return mux.commit();
+}
+
 std::unique_ptr<Metadata::PartitionMetadata> copyThroughXML(
     Metadata::PartitionMetadata& metadata, Dictionary const& dictionary)
 {
@@ -261,6 +303,40 @@ TEST_F(Guide, SeeksWithPrecharge)
     play(clip_.c_str(), dictionary_, {20, 25}, player);
     EXPECT_EQ(player.shown, 2 * 5) << "Five frames of two tracks are left.";
     EXPECT_GT(player.hidden, 0);
+}
+
+TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)
+{
+    std::wstring const file = Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -f lavfi -i anoisesrc=r=48000 -t 4 "
+                                            "-c:v mpeg2video -g 12 -bf 2 -c:a mp2",
+        folder_ / L"stream.ts");
+    std::string const pictures =
+        Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:v -c copy -f mpeg2video -");
+    std::size_t const placeWithinAGOP = 188 * 900;
+    std::string const stream = Tests::readString(file).substr(placeWithinAGOP);
+
+    OPBuilders::GenericOPBuilder builder(dictionary_, L"", L"", L"", Types::UUID(KLV::Bytes<16>().values), nullptr,
+        nullptr, false, false, OPBuilders::WrappingContext(1, 3));
+    auto const container = containerOfLiveStream(Tests::pieces({stream}), builder.metadata());
+    DataIO::Chain packets;
+    bool isWhole = false;
+    SharedPtr<MXFIO::FutureUpdater> updater;
+    Templates::Rational<long long> duration;
+    while (container->next(packets, isWhole, updater, duration)) {
+    }
+
+    std::string const recorded = Tests::bytesOf(packets);
+    DataIO::Memory::MemoryDataSource source(reinterpret_cast<std::uint8_t const*>(recorded.data()), recorded.size());
+    KLV::Reader reader(source);
+    std::map<int, std::string> items;
+    for (std::uint64_t skipped = 0; !source.endOfStream();) {
+        auto const packet = reader.nextKLV(skipped, 0);
+        items[packet->key()[12]] += Tests::bytesOf(packet->value());
+    }
+    EXPECT_TRUE(items[0x15].starts_with(std::string("\0\0\1\xB3", 4)));
+    EXPECT_NE(pictures.find(items[0x15]), std::string::npos);
+    EXPECT_GT(items[0x15].size(), 70'000U);
+    EXPECT_GT(items[0x16].size(), 100'000U);
 }
 
 TEST_F(Guide, RenamesAClipInPlaceOrLeavesItAlone)
