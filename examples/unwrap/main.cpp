@@ -65,8 +65,10 @@ public:
     void finish()
     {
         writePiece();
-        if (!sink_.flush()) // A file server may tell only now that it is full.
-            throw Host::Failure{name_, "The file cannot be written."};
+        withFile(name_, [&] {
+            if (!sink_.flush()) // A file server may tell only now that it is full.
+                throw std::system_error(errno, std::generic_category());
+        });
         std::cout << name_ << ": " << sink_.absoluteOffset() << " bytes in " << packets_ << " packets\n";
     }
 
