@@ -8,6 +8,7 @@
 #include <Quorvel/XML/RegXMLSerializer.h>
 #include <Quorvel/XMLBuilder/Partition2XML.h>
 
+#include <cstdio>
 #include <iostream>
 #include <stdexcept>
 
@@ -46,7 +47,7 @@ void print(std::string const& name, bool asRegXML)
         throw std::runtime_error("The file has no header metadata.");
 
     std::cout << (asRegXML ? regXML(*metadata) : ownForm(*metadata)) << std::endl;
-    if (!std::cout)
+    if (!std::cout || std::fclose(stdout) != 0) // A file server may tell only now that it is full.
         throw std::runtime_error("The XML cannot be written.");
 }
 
