@@ -32,12 +32,12 @@ void GOPTracker::addPicture(IndexEntry& entry, IndexParameters const& picture, s
         keyFrame_ = position_ + *picture.keyFrameOffset;
         entry.keyFrameOffset(*picture.keyFrameOffset);
     } else {
-        entry.keyFrameOffset(saturated(entry, deriveKeyFrameOffset(entry)));
+        entry.keyFrameOffset(saturated(entry, deriveKeyFrameOffset(entry, picture.flags)));
     }
     if (picture.temporalOffset)
         entry.temporalOffset(*picture.temporalOffset);
     else
-        entry.temporalOffset(saturated(entry, deriveTemporalOffset(entry, distanceToNextB)));
+        entry.temporalOffset(saturated(entry, deriveTemporalOffset(picture.flags, distanceToNextB)));
 }
 
 void GOPTracker::addGap(IndexEntry& entry)
@@ -50,17 +50,17 @@ void GOPTracker::addGap(IndexEntry& entry)
     entry.keyFrameOffset(saturated(entry, keyFrame_ - position_));
 }
 
-long long GOPTracker::deriveKeyFrameOffset(IndexEntry& entry)
+long long GOPTracker::deriveKeyFrameOffset(IndexEntry& entry, std::uint8_t flags)
 {
-    if (entry.isKeyFrame() || entry.sequenceHeader()) {
-        inOpenGOPStart_ = !entry.randomAccess();
+    if ((flags & IndexFlags::PREDICTION) == 0 || (flags & IndexFlags::SEQUENCE_HEADER) != 0) {
+        inOpenGOPStart_ = (flags & IndexFlags::RANDOM_ACCESS) == 0;
         if (sawKeyFrame_)
             earlierKeyFrame_ = keyFrame_;
         sawKeyFrame_ = true;
         keyFrame_ = position_;
         return 0;
     }
-    inOpenGOPStart_ &= entry.backwardPrediction();
+    inOpenGOPStart_ &= (flags & IndexFlags::BACKWARD_PREDICTION) != 0;
     if (!inOpenGOPStart_)
         return keyFrame_ - position_;
     if (earlierKeyFrame_)
@@ -69,10 +69,10 @@ long long GOPTracker::deriveKeyFrameOffset(IndexEntry& entry)
     return keyFrame_ - 1 - position_;
 }
 
-long long GOPTracker::deriveTemporalOffset(IndexEntry const& entry, std::optional<int> distanceToNextB)
+long long GOPTracker::deriveTemporalOffset(std::uint8_t flags, std::optional<int> distanceToNextB)
 {
     // Each B picture is shown in the place of the picture that is stored before it, and their anchor in the last place.
-    if (!entry.backwardPrediction())
+    if ((flags & IndexFlags::BACKWARD_PREDICTION) == 0)
         anchor_ = position_;
     if (!anchor_)
         return 0;

@@ -16,15 +16,15 @@ namespace Quorvel::GenericContainer {
 /// The derivation takes B pictures to be shown in their stored order, before the I or P picture that precedes them.
 class GOPTracker {
 public:
-    /// Sets the offsets of the entry, which has the picture's flags. If the next stored picture is a B picture,
-    /// `distanceToNextB` says how many content packages later it comes.
+    /// Sets the offsets of the entry, whose flags also tell of the other elements. If the next stored picture is a B
+    /// picture, `distanceToNextB` says how many content packages later it comes.
     void addPicture(IndexTables::IndexEntry& entry, IndexParameters const& picture, std::optional<int> distanceToNextB);
     /// Marks the entry of a content package that has no picture as predicted, so that no decoder starts there.
     void addGap(IndexTables::IndexEntry& entry);
 
 private:
-    long long deriveKeyFrameOffset(IndexTables::IndexEntry& entry);
-    long long deriveTemporalOffset(IndexTables::IndexEntry const& entry, std::optional<int> distanceToNextB);
+    long long deriveKeyFrameOffset(IndexTables::IndexEntry& entry, std::uint8_t flags);
+    long long deriveTemporalOffset(std::uint8_t flags, std::optional<int> distanceToNextB);
 
     // The positions are those of content packages, counted from the first picture.
     long long position_ = -1;

@@ -200,6 +200,16 @@ TEST(Index, DerivesOffsetsFromThePictureTypes)
     }
 }
 
+TEST(Index, TakesKeyFramesFromTheReorderedElementAlone)
+{
+    TestMux mux;
+    mux.add({.unitCount = 7, .sequenceHeaders = true});
+    mux.add({.unitCount = 7, .pictures = "IPBBiBB"});
+    Written const written(mux.commit());
+    EXPECT_THAT(written.entries(&IndexEntry::keyFrameOffset), ElementsAre(0, -1, -2, -3, 0, -5, -6));
+    EXPECT_THAT(written.entries(&IndexEntry::flags), ElementsAre(0xC0, 0x60, 0x70, 0x70, 0x40, 0x70, 0x70));
+}
+
 TEST(Index, FlagsAKeyFrameThatIsOutOfReach)
 {
     TestMux mux;

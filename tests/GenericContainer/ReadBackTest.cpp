@@ -1,7 +1,9 @@
 #include "Written.h"
 
 #include "Support/MemoryFile.h"
+#include "Support/Reading.h"
 #include "Support/StandardDictionary.h"
+#include "Support/Wrapping.h"
 
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/KLV/Reader.h>
@@ -132,6 +134,18 @@ TEST(ReadBack, FindsEveryElementWithEveryPaddingAndIndexForm)
                                   [&] { expectReadable(setup, type, sound.script.rate != 0 ? SOUND_TRACK_ID : 0); }),
                         L"");
                 }
+}
+
+TEST(ReadBack, SeeksToTheKeyFrameOfTheReorderedPictures)
+{
+    Script const pictures{.unitCount = 7, .sizes = {10, 11, 12, 13, 14, 15, 16}, .pictures = "IPBBiBB"};
+    std::string const file =
+        Tests::wrapIntoMemory({scripted({.unitCount = 7, .sequenceHeaders = true}), scripted(pictures)});
+    Tests::OpenFile const opened(std::vector<std::uint8_t>(file.begin(), file.end()));
+    auto const essence = opened.essence();
+    // This is a B picture of the open GOP, which needs the key frame of the GOP before it.
+    ASSERT_TRUE(essence->seek({4, 25}));
+    EXPECT_EQ(Tests::readAll(*essence, 2).at(1).length, pictures.sizes[0]);
 }
 
 } // namespace

@@ -79,6 +79,8 @@ private:
                 : type == 'i' ? SEQUENCE_HEADER
                 : type == 'P' ? FORWARD_PREDICTION
                               : PREDICTION;
+        if (script_.sequenceHeaders)
+            flags |= SEQUENCE_HEADER;
     }
     Rational<int> calculateEditUnitDuration(DataIO::Chain const& unit) override
     {
