@@ -83,21 +83,24 @@ void TimecodeHandler::setupTimecodeTrack(TimeCode const& timecode, long long pac
     addComponent(componentStart_ + (startsBehindPrecharge() ? precharge_ : 0), duration);
 }
 
-/// Returns the host's default. If that names no frame at this rate, its fields become zero from the frames upwards.
+/// Returns the host's default, without drop frame if it exists only so. If it names no frame at this rate, its fields
+/// become zero from the frames upwards.
 TimeCode TimecodeHandler::defaultTimecode(unsigned char frameRate) const
 {
     constexpr unsigned char FALLBACK_HOUR = 10;
-    bool const dropFrame = data_.rate == Rational<int>(30000, 1001) || data_.rate == Rational<int>(60000, 1001);
+    bool const mayDropFrames = data_.rate == Rational<int>(30000, 1001) || data_.rate == Rational<int>(60000, 1001);
     TimecodeInfo::DefaultStart const& start = *data_.timecode.defaultStart;
     std::array fields{start.hours, start.minutes, start.seconds, start.frames};
     for (auto lowest = fields.rbegin(); lowest != fields.rend(); ++lowest) {
-        try {
-            return {frameRate, fields[0], fields[1], fields[2], fields[3], dropFrame, false};
-        } catch (Exceptions::InvalidValue const&) {
-            *lowest = 0;
+        for (bool const dropFrame : {mayDropFrames, false}) {
+            try {
+                return {frameRate, fields[0], fields[1], fields[2], fields[3], dropFrame, false};
+            } catch (Exceptions::InvalidValue const&) { // The next attempt asks for less.
+            }
         }
+        *lowest = 0;
     }
-    return {frameRate, FALLBACK_HOUR, 0, 0, 0, dropFrame, false};
+    return {frameRate, FALLBACK_HOUR, 0, 0, 0, mayDropFrames, false};
 }
 
 void TimecodeHandler::checkTimeCode(EditUnit const& unit)

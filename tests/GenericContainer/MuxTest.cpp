@@ -318,6 +318,30 @@ TEST(TimecodeTrack, FollowsTheEssence)
     }
 }
 
+TEST(TimecodeTrack, TakesADefaultThatExistsOnlyWithoutDropFrame)
+{
+    struct Case {
+        Rational<int> rate;
+        unsigned char minutes;
+        unsigned char frames;
+        char const* components;
+    };
+    Case const cases[] = {
+        {{30000, 1001}, 10, 0, "1096902 drop+1"},
+        {{30000, 1001}, 1, 0, "1081800+1"},
+        {{30000, 1001}, 1, 2, "1080720 drop+1"},
+        {{30000, 1001}, 1, 30, "1081800+1"},
+        {{60000, 1001}, 1, 0, "2163600+1"},
+        {30, 1, 0, "1081800+1"},
+    };
+    for (Case const& c : cases) {
+        TestMux mux(c.rate);
+        mux.add({.unitCount = 1});
+        mux.defaultStartTimecode(true, 10, c.minutes, 0, c.frames);
+        EXPECT_EQ(Written(mux.commit()).timecodes(), c.components);
+    }
+}
+
 TEST(TimecodeTrack, StartsInFrontOfThePrechargeIfTheHostWantsIt)
 {
     using enum ConfigurationSingleton::PrechargeHandlingMode;

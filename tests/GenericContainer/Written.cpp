@@ -112,8 +112,8 @@ std::string Written::timecodes() const
          ++index) {
         auto const& component =
             dynamic_cast<TimecodeComponent&>(*timecodeTrack->sequence()->structuralComponent(index));
-        text += (index == 0 ? "" : " ") + std::to_string(component.startTimecode()->value()) + "+" +
-                std::to_string(component.duration()->value());
+        text += (index == 0 ? "" : " ") + std::to_string(component.startTimecode()->value()) +
+                (component.dropFrame()->value() ? " drop+" : "+") + std::to_string(component.duration()->value());
     }
     return text;
 }

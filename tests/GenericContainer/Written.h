@@ -71,7 +71,8 @@ struct Written {
     Metadata::Structural::TimelineTrack& track(unsigned int trackID) const;
     long long duration(unsigned int trackID) const;
     long long containerDuration(unsigned int trackID) const;
-    /// Returns the components of the timecode track as "start+duration", with spaces between them.
+    /// Returns the components of the timecode track as "start+duration", with spaces between them. A drop-frame start
+    /// is followed by " drop".
     std::string timecodes() const;
 
     std::unique_ptr<Source> source;

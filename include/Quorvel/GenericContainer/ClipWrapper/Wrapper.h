@@ -56,7 +56,9 @@ public:
     /// analyzers. A demand of 0 switches the grid off for good.
     void kagSize(unsigned int size);
 
-    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence.
+    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. At 30000/1001 and
+    /// 60000/1001 it drops frames, unless it exists only without that, as 10:01:00:00 does. A host that wants another
+    /// count corrects DropFrame and StartTimecode of the package's TimecodeComponent behind `commit`.
     void defaultStartTimecode(
         bool overrideEssence, unsigned char hours, unsigned char minutes, unsigned char seconds, unsigned char frames);
     /// With true a jump of the essence's timecode starts no new timecode component.

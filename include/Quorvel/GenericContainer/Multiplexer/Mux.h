@@ -75,7 +75,9 @@ public:
     /// Has no effect: the segment type that is given to the file writer says whether fill items are indexed.
     void indexFillPackets(bool index);
 
-    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence.
+    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. At 30000/1001 and
+    /// 60000/1001 it drops frames, unless it exists only without that, as 10:01:00:00 does. A host that wants another
+    /// count corrects DropFrame and StartTimecode of the package's TimecodeComponent behind `commit`.
     void defaultStartTimecode(
         bool overrideEssence, unsigned char hours, unsigned char minutes, unsigned char seconds, unsigned char frames);
     /// With true a jump of the essence's timecode starts no new timecode component.
