@@ -49,6 +49,12 @@ std::wstring fractionText(Templates::Rational<int> const& fraction)
     return std::to_wstring(fraction.numerator()) + L"/" + std::to_wstring(fraction.denominator());
 }
 
+std::wstring elementText(EssenceAnalyzer::EssenceAnalyzerType kind, std::size_t number)
+{
+    constexpr wchar_t const* KINDS[] = {L"system", L"compound", L"picture", L"sound", L"data"};
+    return L" (" + std::wstring(KINDS[kind]) + L" element " + std::to_wstring(number) + L")";
+}
+
 void enforceUnchanged(char const* expression, char const* what, long long before, long long now, long long frame)
 {
     QUORVEL_ENFORCE(InvalidFormat, before == now, expression,

@@ -1,5 +1,6 @@
 #include "ContainerBuilder.h"
 
+#include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/DescriptorValues.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/Metadata/NewSets.h>
@@ -189,10 +190,12 @@ void ContainerBuilder::createSourcePackage(Types::UMID32 const& packageUID)
     data_.sourcePackage = &package;
 }
 
-void ContainerBuilder::prepareAnalyzer(EssenceAnalyzer& analyzer)
+void ContainerBuilder::prepareAnalyzer(PreAnalyzerEntry const& added)
 {
+    EssenceAnalyzer& analyzer = *added.analyzer;
     analyzer.editRate(data_.rate);
-    QUORVEL_ENFORCE(InvalidFormat, analyzer.preload(), "isValid", "The essence format is invalid");
+    QUORVEL_ENFORCE(InvalidFormat, analyzer.preload(), "isValid",
+        L"The essence format is invalid" + elementText(added.kind, added.elementNumber));
     if (!analyzer.containsTemporalDependencies())
         return;
     QUORVEL_ENFORCE(InvalidFormat, !temporalReordering_, "temporalReordering_ == false",

@@ -64,7 +64,9 @@ protected:
     /// more than `mostKinds` kinds or a compound item.
     Types::Factories::UID::MaterialType materialType(int mostKinds) const;
     /// Sets the analyzer's rate and preloads it. Throws InvalidFormat when the container cannot take its essence.
-    void prepareAnalyzer(EssenceAnalyzer& analyzer);
+    void prepareAnalyzer(PreAnalyzerEntry const& added);
+    /// Throws AlreadySet when an earlier element has the same track number, as no reader could tell the two apart.
+    void takeTrackNumber(PreAnalyzerEntry const& added, std::array<std::uint8_t, 4> const& trackNumber);
     /// Returns the element key with these last four bytes, and lets the analyzer describe the track of that number.
     KLV::Key describeElement(PreAnalyzerEntry const& entry, std::array<std::uint8_t, 4> const& trackNumber);
     /// Appends the element, with a PosTable if it needs one or if its edit units do not start with the packages.

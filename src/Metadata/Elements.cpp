@@ -166,9 +166,9 @@ void SingleElement::verify(Types::SimpleDataType const* value, bool force) const
         if (!force && declared && declared->requiredStatus() == MetaMetadata::AttributeRequiredStatus::REQUIRED)
             refuse(metaElement(), L" is required according to Schema");
     } else if (metaElement() && typeOf(*value) != metaElement()->dataType()) {
-        QUORVEL_THROW(InvalidChange, std::wstring(L"Setting value with an invalid type. Value Type of new value: ") +
-                                         identifierToString(typeOf(*value)) + L" Value type of element" +
-                                         identifierToString(metaElement()->dataType()));
+        refuse(metaElement(), std::wstring(L": Setting value with an invalid type. Value Type of new value: ") +
+                                  identifierToString(typeOf(*value)) + L" Value type of element " +
+                                  identifierToString(metaElement()->dataType()));
     }
 }
 

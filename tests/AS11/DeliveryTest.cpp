@@ -146,7 +146,7 @@ TEST_F(Delivery, AnOrderStaysWithTheTrackThatItCameWith)
     creator.addAudioTrack(inPieces(wave(440)));
     creator.addANCDataTrack(inPieces(ancillaryData(4)), 0);
     EXPECT_EQ(failureOf([&] { creator.addAudioTrack(inPieces("This is no WAVE file."), 1); }),
-        L"InvalidFormat: preloadSucceeded: The file does not contain valid essence");
+        L"InvalidFormat: preloadSucceeded: The file does not contain valid essence (sound element 1)");
     creator.addAudioTrack(inPieces(wave(880)), 3);
     creator.addAudioTrack(inPieces(wave(440)));
     writeAll(creator);
@@ -235,7 +235,7 @@ TEST_F(Delivery, TheSDWriterLosesNoSoundInSilence)
     AS11CreatorSD_UKDPPShim creator(inPieces(d10()), file, standardDictionary());
     EXPECT_EQ(exceptionOf([&] { creator.generateS331Track(); }), L"OperationNotAllowed");
     EXPECT_EQ(failureOf([&] { creator.addAudioTrack(inPieces("These are no AES3 elements.")); }),
-        L"InvalidFormat: preloadSucceeded: The file does not contain valid AES3 essence");
+        L"InvalidFormat: preloadSucceeded: The file does not contain valid AES3 essence (sound element 0)");
     for (int track = 0; track < 2; ++track) {
         creator.addWavTrackToAESTrack(inPieces(wave(440, "-ac 2")));
         EXPECT_EQ(exceptionOf([&] { creator.setTitle(L"Too early"); }), L"OperationNotAllowed");
@@ -249,7 +249,8 @@ TEST_F(Delivery, TheSDWriterLosesNoSoundInSilence)
 
 TEST_F(Delivery, PicturesThatDoNotFitAreRefused)
 {
-    std::wstring const invalid = L"InvalidFormat: preloadSucceeded: The file does not contain valid essence";
+    std::wstring const invalid =
+        L"InvalidFormat: preloadSucceeded: The file does not contain valid essence (picture element 0)";
     EXPECT_EQ(failureOf([&] { AS11Creator_HD(inPieces("No pictures"), file, standardDictionary()); }), invalid);
     EXPECT_EQ(failureOf([&] { AS11Creator_SD(inPieces("No pictures"), file, standardDictionary()); }), invalid);
 

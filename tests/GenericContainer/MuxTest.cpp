@@ -1,6 +1,9 @@
 #include "Written.h"
 
+#include "Support/Slices.h"
+
 #include <Quorvel/ConfigurationSingleton.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/Metadata/Structural/MultipleDescriptor.h>
 #include <Quorvel/Metadata/Structural/TimelineTrack.h>
@@ -103,6 +106,17 @@ TEST(Mux, RefusesWhatItCannotWrite)
     withoutStep.addAnalyzer(scripted({}), false, 0, false);
     EXPECT_FALSE(withoutStep.nextBaseTrackID(2));
     EXPECT_EQ(exceptionOf([&] { withoutStep.addAnalyzer(scripted({}), false, 0, false); }), L"InvalidValue");
+}
+
+TEST(Mux, NamesTheElementThatItCannotRead)
+{
+    TestMux mux;
+    mux.add({});
+    mux.add({.kind = Kind::Sound});
+    mux.addAnalyzer(SharedPtr<EssenceAnalyzer>(new Wave::WaveEssenceAnalyzer(Tests::inPieces("This is no WAVE file."))),
+        false, 0, false);
+    EXPECT_EQ(Tests::failureOf([&] { mux.commit(); }),
+        L"InvalidFormat: isValid: The essence format is invalid (sound element 1)");
 }
 
 TEST(Mux, PutsEachUnitIntoThePackageOfItsTime)

@@ -90,8 +90,8 @@ TEST_F(Elements, RefuseWhatTheDictionaryDoesNotAllow)
     } const cases[] = {
         {[&] { count.set(nullptr); }, L"InvalidChange: Value 'Count' is required according to Schema"},
         {[&] { count.set(std::make_unique<Types::UInt8>(1)); },
-            L"InvalidChange: Setting value with an invalid type. Value Type of new value: UInt8 Value type of "
-            L"elementUInt32"},
+            L"InvalidChange: Value 'Count': Setting value with an invalid type. Value Type of new value: UInt8 Value "
+            L"type of element UInt32"},
         {[&] { numbers.append(std::make_unique<Types::Int32>(1)); },
             L"InvalidChange: Value 'Numbers': Setting value with an invalid Sub Type in a collection."},
         {[&] { numbers.append(nullptr); },

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ItemType.h>
 #include <Quorvel/Templates/Rational.h>
 #include <Quorvel/Types/UniversalLabel.h>
@@ -58,6 +59,9 @@ constexpr T saturated(std::uint64_t count)
 
 /// Returns "30000/1001", as messages show rates.
 std::wstring fractionText(Templates::Rational<int> const& fraction);
+
+/// Returns " (sound element 2)", with which messages tell the elements of a container apart.
+std::wstring elementText(EssenceAnalyzer::EssenceAnalyzerType kind, std::size_t number);
 
 /// Throws InvalidFormat, with the expression and "Bitstream <what> information has changed. It was '<before>' and
 /// changed to '<now>' for frame <frame>.", unless the two values are equal.

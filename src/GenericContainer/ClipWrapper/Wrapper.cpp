@@ -66,7 +66,7 @@ std::unique_ptr<Source> Wrapper::Impl::commit()
 void Wrapper::Impl::setupAnalyzer(PreAnalyzerEntry const& added)
 {
     EssenceAnalyzer& analyzer = *added.analyzer;
-    prepareAnalyzer(analyzer);
+    prepareAnalyzer(added);
 
     // What a buffer holds is a whole multiplex, which counts as one data element.
     bool const isMultiplex = settings.buffer != nullptr;

@@ -177,7 +177,7 @@ std::unique_ptr<Source> Mux::Impl::commit()
 
 void Mux::Impl::setupSystemElement(PreAnalyzerEntry const& added)
 {
-    prepareAnalyzer(*added.analyzer);
+    prepareAnalyzer(added);
     AnalyzerEntry entry{.analyzer = added.analyzer, .isWholeKLV = true};
     sizeElement(entry, added.pad);
     if (unsigned int const limit = itemLimit(Kind::System)) {
@@ -202,7 +202,7 @@ void Mux::Impl::setupItem(Kind kind)
 void Mux::Impl::setupElement(PreAnalyzerEntry const& added, unsigned char elementCount)
 {
     EssenceAnalyzer& analyzer = *added.analyzer;
-    prepareAnalyzer(analyzer);
+    prepareAnalyzer(added);
     QUORVEL_ENFORCE(InvalidFormat, !analyzer.containsTemporalDependencies() || added.temporalOffset == 0,
         "preEntry.temporalOffset.numerator () == 0",
         "A source with temporal reordoring must start at offset zero to the essence container.");

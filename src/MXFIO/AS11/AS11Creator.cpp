@@ -106,27 +106,33 @@ void AS11Creator::addAudioEssenceAnalyzer(SharedPtr<EssenceAnalyzer> analyzer)
     otherAnalyzers_.push_back(given(std::move(analyzer)));
 }
 
+std::size_t AS11Creator::soundTrackCount() const
+{
+    return static_cast<std::size_t>(std::count_if(otherAnalyzers_.begin(), otherAnalyzers_.end(),
+        [](auto const& analyzer) { return analyzer->essenceAnalyzerType() == EssenceAnalyzer::Sound; }));
+}
+
 void AS11Creator::orderLastSoundTrack(unsigned int order)
 {
-    auto const count = static_cast<std::size_t>(std::count_if(otherAnalyzers_.begin(), otherAnalyzers_.end(),
-        [](auto const& analyzer) { return analyzer->essenceAnalyzerType() == EssenceAnalyzer::Sound; }));
+    std::size_t const count = soundTrackCount();
     if (options_.trackOrder.size() < count)
         options_.trackOrder.resize(count);
     options_.trackOrder.at(count - 1) = order;
 }
 
-void AS11Creator::addDataTrack(SharedPtr<EssenceAnalyzer> analyzer, int boundedEditUnitSize, char const* failure)
+void AS11Creator::addDataTrack(SharedPtr<EssenceAnalyzer> analyzer, int boundedEditUnitSize, wchar_t const* failure)
 {
+    constexpr std::size_t ELEMENT_NUMBER = 1; // SMPTE ST 436 gives it to the one ANC and the one VBI element.
     checkEssenceMayChange();
     if (boundedEditUnitSize != 0)
         analyzer->boundedEditUnitSize(boundedEditUnitSize);
-    preloadOrThrow(*analyzer, failure);
+    preloadOrThrow(*analyzer, ELEMENT_NUMBER, failure);
     otherAnalyzers_.push_back(std::move(analyzer));
 }
 
 void AS11Creator::addANCDataTrack(SharedPtr<EssenceAnalyzer> analyzer, int boundedEditUnitSize)
 {
-    addDataTrack(given(std::move(analyzer)), boundedEditUnitSize, "ANC file does not contain valid essence");
+    addDataTrack(given(std::move(analyzer)), boundedEditUnitSize, L"ANC file does not contain valid essence");
 }
 
 void AS11Creator::addANCDataTrack(SharedPtr<DataIO::SliceSource> source, int boundedEditUnitSize)
@@ -140,7 +146,7 @@ void AS11Creator::addANCDataTrack(SharedPtr<DataIO::SliceSource> source, int bou
 
 void AS11Creator::addVBIDataTrack(SharedPtr<EssenceAnalyzer> analyzer, int boundedEditUnitSize)
 {
-    addDataTrack(given(std::move(analyzer)), boundedEditUnitSize, "VBI file does not contain valid essence");
+    addDataTrack(given(std::move(analyzer)), boundedEditUnitSize, L"VBI file does not contain valid essence");
 }
 
 void AS11Creator::addVBIDataTrack(SharedPtr<DataIO::SliceSource> source, int boundedEditUnitSize)

@@ -36,7 +36,7 @@ AS11Creator_HD::AS11Creator_HD(SharedPtr<DataIO::SliceSource> video, SharedPtr<D
     auto const analyzer = replicatingAnalyzerOf(given(std::move(video)));
     analyzer->wrappingScheme(GenericContainer::WrappingSchemes::FRAME);
     analyzer->rp2027_2007_Constraints(true, false);
-    preloadOrThrow(*analyzer);
+    preloadOrThrow(*analyzer, 0);
     separatePartitionsForIndex(true);
     generateSystemItem(false);
     videoEssenceAnalyzer(analyzer);
@@ -48,7 +48,7 @@ AS11Creator_HD::AS11Creator_HD(SharedPtr<AVCEssenceAnalyzer> video, SharedPtr<Da
 {
     auto const analyzer = replicatingAnalyzerOf(nullptr);
     analyzer->setInternalEssenceAnalyzer(given(std::move(video)));
-    preloadOrThrow(*analyzer);
+    preloadOrThrow(*analyzer, 0);
     videoEssenceAnalyzer(analyzer);
 }
 
@@ -77,7 +77,7 @@ void AS11Creator_HD::addAudioWaveEssenceAnalyzer(SharedPtr<WaveEssenceAnalyzer> 
 void AS11Creator_HD::addSound(SharedPtr<WaveEssenceAnalyzer> const& analyzer)
 {
     checkEssenceMayChange();
-    preloadOrThrow(*given(analyzer));
+    preloadOrThrow(*given(analyzer), soundTrackCount());
     addAudioEssenceAnalyzer(analyzer);
 }
 

@@ -49,7 +49,7 @@ AS11Creator_SD::AS11Creator_SD(SharedPtr<MPEG2VideoEssenceAnalyzer> video, Share
     : AS11Creator(std::move(sink), std::move(dictionary)),
       video_(given(std::move(video)))
 {
-    preloadOrThrow(*video_);
+    preloadOrThrow(*video_, 0);
     setKagSize(GenericContainer::D10::KAG_SIZE);
     videoEssenceAnalyzer(video_);
 }
@@ -66,7 +66,7 @@ void AS11Creator_SD::addAudioTrack(SharedPtr<DataIO::SliceSource> aes3)
 void AS11Creator_SD::addAudioTrackEssenceAnalyzer(SharedPtr<AES3EssenceAnalyzer> analyzer)
 {
     checkEssenceMayChange();
-    preloadOrThrow(*given(analyzer), "The file does not contain valid AES3 essence");
+    preloadOrThrow(*given(analyzer), soundTrackCount(), L"The file does not contain valid AES3 essence");
     addAudioEssenceAnalyzer(std::move(analyzer));
 }
 

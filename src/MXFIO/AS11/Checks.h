@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SharedPtr.h>
@@ -16,11 +17,13 @@ Templates::SharedPtr<T> given(Templates::SharedPtr<T> pointer)
     return pointer;
 }
 
-/// Throws InvalidFormat when the analyzer cannot read its first edit unit.
-inline void preloadOrThrow(
-    GenericContainer::EssenceAnalyzer& analyzer, char const* failure = "The file does not contain valid essence")
+/// Throws InvalidFormat, which tells the kind and number of the element, when the analyzer cannot read its first edit
+/// unit.
+inline void preloadOrThrow(GenericContainer::EssenceAnalyzer& analyzer, std::size_t elementNumber,
+    wchar_t const* failure = L"The file does not contain valid essence")
 {
-    QUORVEL_ENFORCE(InvalidFormat, analyzer.preload(), "preloadSucceeded", failure);
+    QUORVEL_ENFORCE(InvalidFormat, analyzer.preload(), "preloadSucceeded",
+        failure + GenericContainer::elementText(analyzer.essenceAnalyzerType(), elementNumber));
 }
 
 } // namespace Quorvel::MXFIO::AS11

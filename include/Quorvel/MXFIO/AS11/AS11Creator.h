@@ -10,6 +10,7 @@
 #include <Quorvel/Templates/SharedPtr.h>
 #include <Quorvel/Utils/ClassAllocation.h>
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -188,6 +189,7 @@ public:
 protected:
     /// Throws OperationNotAllowed once the structural metadata is built.
     void checkEssenceMayChange() const;
+    std::size_t soundTrackCount() const;
     /// Gives the sound track that was added last its order, and 0 to earlier ones that have none.
     void orderLastSoundTrack(unsigned int order);
 
@@ -204,8 +206,8 @@ private:
         Broken,
     };
 
-    void addDataTrack(
-        Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer, int boundedEditUnitSize, char const* failure);
+    void addDataTrack(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer, int boundedEditUnitSize,
+        wchar_t const* failure);
     void checkHasPictures() const;
     void buildStructureOnDemand();
     void prepareForDescriptiveMetadata();
