@@ -15,6 +15,7 @@
 #include <Quorvel/Templates/SafeCast.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
 
+#include <algorithm>
 #include <limits>
 #include <numeric>
 #include <utility>
@@ -114,8 +115,16 @@ ContainerBuilder::PreAnalyzerEntry ContainerBuilder::admit(Templates::SharedPtr<
     QUORVEL_ENFORCE(IndexOutOfBounds, items_[kind].size() <= MAXIMUM_ITEM_COUNT, KINDS[kind].roomExpression,
         kind == Kind::Data ? tooManyDataMessage() : KINDS[kind].roomMessage);
     if (elementNumber >= AUTOMATIC_ELEMENT_NUMBER)
-        elementNumber = static_cast<unsigned char>(items_[kind].size());
+        elementNumber = freeElementNumber(kind, items_[kind].size());
     return {std::move(analyzer), kind, temporalOffset, nextTrackID_, elementNumber};
+}
+
+unsigned char ContainerBuilder::freeElementNumber(Kind kind, std::size_t number) const
+{
+    auto const isTaken = [&](PreAnalyzerEntry const& entry) { return entry.elementNumber == number; };
+    while (std::any_of(items_[kind].begin(), items_[kind].end(), isTaken))
+        number = (number + 1) % AUTOMATIC_ELEMENT_NUMBER;
+    return static_cast<unsigned char>(number);
 }
 
 /// Adds the whole edit units of a negative offset to the analyzer's precharge, and returns the rest of the offset.
@@ -206,6 +215,13 @@ void ContainerBuilder::prepareAnalyzer(PreAnalyzerEntry const& added)
         "package.");
     temporalReordering_ = true;
     data_.extendedTable = true;
+}
+
+void ContainerBuilder::takeTrackNumber(PreAnalyzerEntry const& added, std::array<std::uint8_t, 4> const& trackNumber)
+{
+    if (!usedTrackNumbers_.insert(trackNumber).second)
+        QUORVEL_THROW(
+            AlreadySet, L"Two elements have the same type and number" + elementText(added.kind, added.elementNumber));
 }
 
 KLV::Key ContainerBuilder::describeElement(

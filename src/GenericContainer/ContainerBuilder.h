@@ -46,9 +46,12 @@ protected:
     ContainerBuilder(ContainerData data, unsigned int firstTrackID, unsigned int trackIDStep);
 
     /// Converts the offset into precharge, takes a track ID, and checks that the analyzer's item has room for it.
-    /// An automatic element number becomes the number of elements that the item has so far.
+    /// An automatic element number becomes the number of elements that the item has so far, or the next one that is
+    /// free.
     PreAnalyzerEntry admit(Templates::SharedPtr<EssenceAnalyzer> analyzer, unsigned char elementNumber,
         Templates::Rational<long long> temporalOffset, bool precharge);
+    /// Returns the number, or the next one that no element of the item has.
+    unsigned char freeElementNumber(Kind kind, std::size_t number) const;
     /// Appends the entry to its item.
     void append(PreAnalyzerEntry entry);
     std::vector<PreAnalyzerEntry> const& item(Kind kind) const { return items_[kind]; }
@@ -83,6 +86,7 @@ private:
 
     std::array<std::vector<PreAnalyzerEntry>, KIND_COUNT> items_;
     std::set<unsigned int> usedTrackIDs_;
+    std::set<std::array<std::uint8_t, 4>> usedTrackNumbers_;
     unsigned int nextTrackID_;
     unsigned int trackIDStep_;
     bool temporalReordering_ = false;

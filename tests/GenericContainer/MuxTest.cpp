@@ -51,11 +51,29 @@ TEST(Mux, OrdersAndNumbersTheElements)
     EXPECT_EQ((*fixed.source->sourcePackage()->packageUID())[10], 0x0D); // The material is mixed.
 }
 
+TEST(Mux, ChoosesElementNumbersThatAreFree)
+{
+    constexpr int AUTOMATIC = 128;
+    TestMux mux;
+    for (int const number : {1, AUTOMATIC, 3, AUTOMATIC, AUTOMATIC})
+        mux.addAnalyzer(scripted({.kind = Kind::Sound, .unitCount = 1}), false, 0, number, false);
+    // The keys of these two differ in their type.
+    mux.addAnalyzer(scripted({.unitCount = 1, .elementType = 0x05}), false, 0, 1, false);
+    mux.addAnalyzer(scripted({.unitCount = 1, .elementType = 0x06}), false, 0, 1, false);
+    EXPECT_THAT(trackNumbers(Written(mux.commit())),
+        ElementsAre(0x15020501, 0x15020601, 0x16050501, 0x16050502, 0x16050503, 0x16050504, 0x16050505));
+}
+
 TEST(Mux, RefusesWhatItCannotWrite)
 {
     using Setup = void (*)(TestMux&);
     std::tuple<char const*, wchar_t const*, Setup> const cases[] = {
         {"two system items", L"AlreadySet", [](TestMux& mux) { mux.addSystemItem(), mux.addSystemItem(); }},
+        {"an element number that is taken", L"AlreadySet",
+            [](TestMux& mux) {
+                for (int i = 0; i < 2; ++i)
+                    mux.addAnalyzer(scripted({.kind = Kind::Sound}), false, 0, 1, false);
+            }},
         {"no analyzer", L"Assertion", [](TestMux& mux) { mux.addAnalyzer(nullptr, false, 0, false); }},
         {"129 pictures", L"IndexOutOfBounds",
             [](TestMux& mux) {

@@ -70,10 +70,12 @@ void Wrapper::Impl::setupAnalyzer(PreAnalyzerEntry const& added)
 
     // What a buffer holds is a whole multiplex, which counts as one data element.
     bool const isMultiplex = settings.buffer != nullptr;
-    KLV::Key const key =
-        describeElement(added, {isMultiplex ? ItemType::GC_DATA : analyzer.itemTypeIdentifier(),
-                                   static_cast<std::uint8_t>(item(added.kind).size()), analyzer.essenceElementType(),
-                                   isMultiplex ? std::uint8_t{0} : added.elementNumber});
+    std::array const trackNumber{isMultiplex ? ItemType::GC_DATA : analyzer.itemTypeIdentifier(),
+        static_cast<std::uint8_t>(item(added.kind).size()), analyzer.essenceElementType(),
+        isMultiplex ? std::uint8_t{0} : added.elementNumber};
+    if (!isMultiplex)
+        takeTrackNumber(added, trackNumber);
+    KLV::Key const key = describeElement(added, trackNumber);
 
     AnalyzerEntry entry{.analyzer = added.analyzer, .key = key, .temporalOffset = added.temporalOffset};
     // The index counts edit units of the container, which have the analyzer's size only if they are the analyzer's.

@@ -95,7 +95,7 @@ unsigned char Mux::Impl::automaticDataElementNumber(EssenceAnalyzer const& analy
             "There can be only one ANCPacketsAnalyzer per Content Package (S436M-4.2).");
         return 1;
     }
-    return static_cast<unsigned char>(item(Kind::Data).size() + 2);
+    return freeElementNumber(Kind::Data, item(Kind::Data).size() + 2);
 }
 
 // Padding
@@ -207,9 +207,10 @@ void Mux::Impl::setupElement(PreAnalyzerEntry const& added, unsigned char elemen
         "preEntry.temporalOffset.numerator () == 0",
         "A source with temporal reordoring must start at offset zero to the essence container.");
 
-    KLV::Key const key =
-        describeElement(added, {analyzer.itemTypeIdentifier(), analyzer.essenceElementCount(elementCount),
-                                   analyzer.essenceElementType(), added.elementNumber});
+    std::array const trackNumber{analyzer.itemTypeIdentifier(), analyzer.essenceElementCount(elementCount),
+        analyzer.essenceElementType(), added.elementNumber};
+    takeTrackNumber(added, trackNumber);
+    KLV::Key const key = describeElement(added, trackNumber);
     AnalyzerEntry entry{
         .analyzer = added.analyzer, .key = analyzer.proposeKey(key), .temporalOffset = added.temporalOffset};
     sizeElement(entry, added.pad && paddingType_ == PAD_TO_ELEMENT);

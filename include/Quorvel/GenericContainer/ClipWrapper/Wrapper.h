@@ -41,7 +41,8 @@ public:
     /// InvalidElement for a system analyzer, and IndexOutOfBounds for the 129th analyzer of a kind.
     void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer,
         Templates::Rational<long long> const& temporalOffset, bool precharge);
-    /// Does the same with the last byte of the element key given. From 128 on the wrapper chooses it.
+    /// Does the same with the last byte of the element key given, in which elements of one type must differ. From 128
+    /// on the wrapper chooses one that is free. With a buffer they all have the number 0.
     void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer, unsigned char elementNumber,
         Templates::Rational<long long> const& temporalOffset, bool precharge);
     /// Names a source that is read, `readSize` bytes at a time, after the analyzers have ended, so that the rest of the
@@ -67,8 +68,8 @@ public:
     void generateTimecodeTrack(bool generate);
 
     /// Describes the essence in the header metadata, and returns the source of the clips. Throws InvalidFormat for
-    /// essence that its analyzer cannot read, InvalidLength for one known length with several clips, and InvalidState
-    /// when it is called again.
+    /// essence that its analyzer cannot read, InvalidLength for one known length with several clips, AlreadySet for two
+    /// elements of the same type and number, and InvalidState when it is called again.
     std::unique_ptr<Source> commit();
 
 private:

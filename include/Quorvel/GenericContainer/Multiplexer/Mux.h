@@ -43,7 +43,8 @@ public:
     /// InvalidFormat for a second VBI or ANC analyzer.
     void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer, bool pad,
         Templates::Rational<long long> const& temporalOffset, bool precharge);
-    /// Does the same with the last byte of the element key given. From 128 on the multiplexer chooses it.
+    /// Does the same with the last byte of the element key given, in which elements of one type must differ. From 128
+    /// on the multiplexer chooses one that is free.
     void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer, bool pad,
         Templates::Rational<long long> const& temporalOffset, unsigned char elementNumber, bool precharge);
 
@@ -86,8 +87,8 @@ public:
     void generateTimecodeTrack(bool generate);
 
     /// Describes the essence in the header metadata, and returns the source of the content packages. Throws
-    /// InvalidFormat for essence that its analyzer cannot read, or that cannot be reordered within this container, and
-    /// InvalidState when it is called again.
+    /// InvalidFormat for essence that its analyzer cannot read, or that cannot be reordered within this container,
+    /// AlreadySet for two elements of the same type and number, and InvalidState when it is called again.
     std::unique_ptr<Source> commit();
 
 private:
