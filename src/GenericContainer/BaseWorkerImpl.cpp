@@ -38,7 +38,7 @@ IndexSegmentInfo::IndexEntryData indexEntryDataOf(AnalyzerEntry const& entry)
         .fill = entry.hasFill,
         .itemClosing = entry.closesItem,
         // A system item is padded to its bounded size, but may well be shorter.
-        .constantSize = entry.analyzer->isCBE() && !entry.isWholeKLV,
+        .constantSize = !variesInSize(*entry.analyzer) && !entry.isWholeKLV,
         .itemOpening = entry.opensItem,
     };
 }
@@ -51,7 +51,7 @@ std::uint64_t vbeByteCountOf(
     bool const extentVaries = entry.entryByteCount == 0;
     if (type != MXFIO::SEGMENT_VBE_EXTENDED)
         return extentVaries ? sizes.element + sizes.fill : 0;
-    bool const isPaddedToItsBound = !entry.closesItem && !entry.analyzer->isCBE();
+    bool const isPaddedToItsBound = !entry.closesItem && variesInSize(*entry.analyzer);
     return extentVaries || isPaddedToItsBound ? sizes.fill : 0;
 }
 

@@ -61,6 +61,14 @@ ContentStorage& contentStorageOf(Metadata::PartitionMetadata const& metadata)
 
 } // namespace
 
+bool variesInSize(EssenceAnalyzer const& analyzer)
+{
+    if (!analyzer.isCBE())
+        return true;
+    unsigned char const type = analyzer.essenceElementType();
+    return analyzer.itemTypeIdentifier() == ItemType::GC_DATA && (type == VBI_ELEMENT || type == ANC_ELEMENT);
+}
+
 ContainerBuilder::ContainerBuilder(ContainerData data, unsigned int firstTrackID, unsigned int trackIDStep)
     : data_(std::move(data)),
       nextTrackID_(firstTrackID),

@@ -28,6 +28,14 @@ struct TimecodeInfo {
     unsigned int trackID = 0;
 };
 
+// These are the types of the two data elements of SMPTE ST 436.
+inline constexpr unsigned char VBI_ELEMENT = 0x01;
+inline constexpr unsigned char ANC_ELEMENT = 0x02;
+
+/// Tells whether edit units may be smaller than their bound. VBI and ANC data may, though their analyzers count as
+/// constant in size once they have a bound.
+bool variesInSize(EssenceAnalyzer const& analyzer);
+
 /// One element of the content package. All sizes are in bytes.
 struct AnalyzerEntry {
     Templates::SharedPtr<EssenceAnalyzer> analyzer;

@@ -176,6 +176,20 @@ TEST_F(Delivery, AnSDFileKeepsItsPicturesSoundAndCaptions)
     EXPECT_EQ(file->bytes.substr(24, 4), std::string({0, 0, 2, 0})) << "This is the KAGSize of the header.";
 }
 
+TEST_F(Delivery, ANCElementsOfAnySizeFitIntoTheirBound)
+{
+    std::string const largest = ancillaryData(1);
+    std::string emptyPacket = largest.substr(0, 16); // Only the payload is missing.
+    emptyPacket[11] = 0;
+    std::string const packets = largest + emptyPacket + ancillaryData(2);
+    AS11CreatorHD_UKDPPShim creator(inPieces(avcIntra()), file, standardDictionary());
+    creator.addANCDataTrack(inPieces(packets), static_cast<int>(largest.size()));
+    writeAll(creator);
+    EXPECT_EQ(dataStreamOf(file->bytes, 0), packets);
+    EXPECT_EQ(partitionsOf(file->bytes).at(1), "body closed complete 1.2 with index")
+        << "All content packages have one size, so the index comes before them.";
+}
+
 TEST_F(Delivery, VBIAndANCTracksKeepTheirLabelsAndTheirData)
 {
     // The elements of both have the same syntax. Without a bound they make the content packages vary in size.

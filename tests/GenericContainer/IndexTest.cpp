@@ -57,6 +57,10 @@ void expectTrueIndex(Written const& written)
     }
 }
 
+/// Its elements have sizes of their own, though a bound makes its analyzer count as constant.
+Script const ANC_DATA{
+    .kind = Kind::Data, .unitCount = 6, .sizes = {492, 491, 473, 472, 2}, .constant = true, .elementType = 0x02};
+
 TEST(Index, LeadsToEveryElement)
 {
     struct Element {
@@ -96,7 +100,7 @@ TEST(Index, LeadsToEveryElement)
                         add(Kind::Picture, first);
                         add(Kind::Sound, second);
                         add(Kind::Sound, first);
-                        add(Kind::Data, elements[0]);
+                        mux.add(ANC_DATA);
                         mux.kagSize(kag);
                         pad(mux);
                         expectTrueIndex(Written(mux.commit(), type));
@@ -117,6 +121,8 @@ TEST(Index, TakesTheSimplestForm)
     // On the grid of 512 bytes, 1000 bytes with their key and length take 1536.
     Case const cases[] = {
         {"one constant element", {constant}, SEGMENT_AUTOMATIC, SEGMENT_CBE_SINGLE_ELEMENT, 1536, 0},
+        {"ANC data that would fill its place on the grid", {ANC_DATA}, SEGMENT_AUTOMATIC, SEGMENT_CBE_SINGLE_ELEMENT,
+            1024, 0},
         {"two", {constant, constant}, SEGMENT_AUTOMATIC, SEGMENT_CBE, 3072, 2},
         {"two with their fill", {constant, constant}, SEGMENT_AUTOMATIC_EXTENDED, SEGMENT_CBE_EXTENDED, 3072, 4},
         {"a variable one", {{}, constant}, SEGMENT_AUTOMATIC, SEGMENT_VBE, 0, 2},

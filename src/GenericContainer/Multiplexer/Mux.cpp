@@ -49,6 +49,7 @@ private:
     void setupItem(Kind kind);
     void setupElement(PreAnalyzerEntry const& added, unsigned char elementCount);
     long long editUnitsPerPackage(EssenceAnalyzer const& analyzer) const;
+    bool needsRoomForFill(AnalyzerEntry const& entry, std::uint64_t size) const;
     void sizeElement(AnalyzerEntry& entry, bool pad) const;
     void padToLimit(std::size_t firstElement, unsigned int limit);
 
@@ -82,8 +83,6 @@ void Mux::Impl::addAnalyzer(SharedPtr<EssenceAnalyzer> analyzer, bool pad, Ratio
 /// SMPTE ST 436 gives its one VBI and its one ANC element the number 1, so other data elements count from 2.
 unsigned char Mux::Impl::automaticDataElementNumber(EssenceAnalyzer const& analyzer)
 {
-    constexpr unsigned char VBI_ELEMENT = 0x01;
-    constexpr unsigned char ANC_ELEMENT = 0x02;
     bool const isGenericData = analyzer.itemTypeIdentifier() == ItemType::GC_DATA;
     if (isGenericData && analyzer.essenceElementType() == VBI_ELEMENT) {
         QUORVEL_ENFORCE(InvalidFormat, !std::exchange(vbiDataAnalyzerExists_, true), "!vbiDataAnalyzerExists_",
@@ -224,6 +223,20 @@ long long Mux::Impl::editUnitsPerPackage(EssenceAnalyzer const& analyzer) const
     return std::max(truncated(count), 1LL);
 }
 
+/// Tells whether a value that is smaller than its bound may leave too little of `size` bytes for a fill item.
+bool Mux::Impl::needsRoomForFill(AnalyzerEntry const& entry, std::uint64_t size) const
+{
+    EssenceAnalyzer& analyzer = *entry.analyzer;
+    if (!analyzer.isCBE())
+        return true;
+    if (!variesInSize(analyzer))
+        return false;
+    // VBI and ANC data may have that room from the grid, or in the item or package that it ends.
+    if (paddingType_ == PAD_TO_ELEMENT)
+        return Utils::alignBytes(data_.kagSize, size, entry.entryKLLength) == 0;
+    return packageLimit_ == 0 && itemLimit(analyzer.essenceAnalyzerType()) == 0;
+}
+
 /// Works out how many bytes the element takes of each package, if its edit units have one size or are to be padded.
 void Mux::Impl::sizeElement(AnalyzerEntry& entry, bool pad) const
 {
@@ -238,13 +251,14 @@ void Mux::Impl::sizeElement(AnalyzerEntry& entry, bool pad) const
     entry.entryKLLength = KEY_SIZE + berSizeFor(valueSize, analyzer.desiredBERSize());
     unsigned int const klLength = entry.isWholeKLV ? 0 : entry.entryKLLength;
 
+    std::uint64_t size = klLength + valueSize;
+    if (needsRoomForFill(entry, size))
+        size += klLength;
     if (paddingType_ != PAD_TO_ELEMENT) {
-        entry.entryByteCount = unitCount > 1 ? 0 : byteCount32(klLength + valueSize);
+        entry.entryByteCount = unitCount > 1 ? 0 : byteCount32(size);
         entry.hasFill = pad;
         return;
     }
-    // A value that can be smaller than its bound always needs room for the key and length of a fill item.
-    std::uint64_t const size = klLength + valueSize + (analyzer.isCBE() ? 0 : klLength);
     std::uint64_t const alignment = Utils::alignBytes(data_.kagSize, size, entry.entryKLLength);
     entry.entryByteCount = byteCount32(size + alignment);
     entry.hasFill = alignment != 0 || unitCount > 1;

@@ -30,7 +30,8 @@ public:
 
     void editRate(Templates::Rational<int> const& rate) override;
     Templates::Rational<int> editRate() const override { return editRate_; }
-    /// The essence counts as constant in size once a size above 0 is set.
+    /// The essence counts as constant in size once a size above 0 is set. A multiplexer then pads smaller elements, but
+    /// in a clip all must have exactly that size.
     void boundedEditUnitSize(int size) override { boundedEditUnitSize_ = size > 0 ? size : 0; }
     int boundedEditUnitSize() const override { return boundedEditUnitSize_; }
     bool isCBE() const override { return boundedEditUnitSize_ > 0; }

@@ -82,8 +82,9 @@ public:
     void videoEssenceAnalyzer(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer);
     void addAudioEssenceAnalyzer(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer);
 
-    /// These add data of SMPTE ST 436, whose elements are padded to `boundedEditUnitSize` bytes unless that is 0. A
-    /// source takes the edit rate of the pictures, so those come first. Unreadable essence throws InvalidFormat.
+    /// These add data of SMPTE ST 436, whose elements are padded to `boundedEditUnitSize` bytes unless that is 0. No
+    /// element may be larger. A source takes the edit rate of the pictures, so those come first. Unreadable essence
+    /// throws InvalidFormat.
     void addANCDataTrack(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer, int boundedEditUnitSize);
     void addANCDataTrack(Templates::SharedPtr<DataIO::SliceSource> source, int boundedEditUnitSize);
     void addVBIDataTrack(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer, int boundedEditUnitSize);
