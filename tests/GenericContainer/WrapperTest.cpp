@@ -98,6 +98,21 @@ TEST(Wrapper, WritesOneClipAfterTheOther)
     EXPECT_EQ(exceptionOf([&] { Written(clipOf(scripts)); }), L"NotImplemented");
 }
 
+TEST(Wrapper, TellsItsElementsApartUnlessTheyShareABuffer)
+{
+    auto const commitWith = [](std::vector<unsigned char> const& numbers, auto const& buffer) {
+        Wrapper wrapper(Tests::newHeaderMetadata(), LABEL(), 25, buffer, 0);
+        for (unsigned char const number : numbers)
+            wrapper.addAnalyzer(scripted({.kind = Kind::Sound}), number, 0, false);
+        return wrapper.commit();
+    };
+    constexpr unsigned char AUTOMATIC = 128;
+    Written const written(commitWith({1, AUTOMATIC}, nullptr), MXFIO::SEGMENT_AUTOMATIC, MXFIO::INDEX_NONE);
+    EXPECT_EQ(MXFIO::key2TrackNumber(written.packets.at(1).key), 0x16020502U);
+    EXPECT_EQ(exceptionOf([&] { commitWith({1, 1}, nullptr); }), L"AlreadySet");
+    commitWith({1, 1}, SharedPtr<DataIO::BufferSliceSource>(new DataIO::BufferSliceSource));
+}
+
 TEST(Wrapper, HoldsTheHostToAKnownLength)
 {
     EXPECT_EQ(Written(clipOf({ELEVEN_HUNDRED_BYTES}, 1100)).bytes.size(), 1124U);
@@ -159,6 +174,15 @@ TEST(Wrapper, WritesAllThatArrivesInTheBuffer)
     EXPECT_EQ(written.bytes.substr(24), "start123.");
     EXPECT_EQ(written.duration(FIRST_TRACK_ID), 2);
     EXPECT_EQ(written.segments.at(0)->indexEntryCount(), 2U);
+}
+
+TEST(Wrapper, WritesABufferInWhichNoUnitIsFound)
+{
+    SharedPtr<DataIO::BufferSliceSource> const buffer(new DataIO::BufferSliceSource);
+    buffer->write(Tests::makeSlice("damaged"));
+    Wrapper wrapper(Tests::newHeaderMetadata(), LABEL(), 25, buffer, 0);
+    wrapper.addAnalyzer(scripted({.unitCount = 0}), 0, false);
+    EXPECT_EQ(Written(wrapper.commit()).bytes.substr(24), "damaged");
 }
 
 } // namespace

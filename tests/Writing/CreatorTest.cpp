@@ -131,7 +131,8 @@ TEST(Creator, RewritesOnlyWhatFitsAndOnlyInItsPlace)
         return creator.updatePartition(offset, PartitionPack::CLOSED_INCOMPLETE);
     };
 
-    EXPECT_EQ(exceptionOf([&] { rewriteAt(0); }), L"InvalidState");
+    for (std::uint64_t const wrongPlace : {std::size_t{0}, before.size() - 1})
+        EXPECT_EQ(exceptionOf([&] { rewriteAt(wrongPlace); }), L"InvalidState") << wrongPlace;
     EXPECT_THAT(failureOf([&] { rewriteAt(RUN_IN.size() + 1, 1); }), HasSubstr(L"Invalid partition offset"));
     rename(production, std::wstring(51, L'x'));
     EXPECT_FALSE(rewriteAt(RUN_IN.size()));

@@ -109,6 +109,16 @@ TEST_F(Pulling, ASubstituteForTheCurrentStreamStartsAPartition)
     EXPECT_EQ(pullAll().layout(), "H meta 1*0 | B 1*2 | F meta");
 }
 
+TEST_F(Pulling, ASubstituteForHalfAClipStartsAPartition)
+{
+    add(creator, 5, INDEX_NONE);
+    substitute(1, clipWrapped(5), /*external=*/true);
+    for (int unit = 0; unit < 2; ++unit)
+        creator.nextUnit(false, output);
+    substitute(1, frameWrapped(2));
+    EXPECT_EQ(pullAll().layout(), "H meta 1*0 | B 1*2 | F meta");
+}
+
 /// A source that gives an empty piece before each unit, never reports a unit boundary, and never says that it is done.
 struct CarelessSource : ForwardingSource {
     using ForwardingSource::ForwardingSource;

@@ -11,7 +11,8 @@ class SystemGenerator : public SystemAnalyzer {
 public:
     void editRate(Templates::Rational<int> const& rate) override { editRate_ = rate; }
     Templates::Rational<int> editRate() const override { return editRate_; }
-    /// A host whose metadata makes the items larger than the generator's default size sets their largest size here.
+    /// A host whose metadata makes the items larger than the generator's default size sets their largest size here, and
+    /// 20 bytes more if their size varies, as a fill item takes so many.
     void boundedEditUnitSize(int size) override { boundedSize_ = size > 0 ? size : defaultSize_; }
     int boundedEditUnitSize() const override { return boundedSize_; }
     Types::UniversalLabel universalLabel() const override { return label_; }

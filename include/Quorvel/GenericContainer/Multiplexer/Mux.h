@@ -64,7 +64,8 @@ public:
     void kagSize(unsigned int size);
 
     // The padding is chosen after the analyzers are added, and throws NotImplemented when the analyzers of one item
-    // desire different BER sizes. The limits are in bytes, and are rounded up to the grid.
+    // desire different BER sizes. The limits are in bytes, and are rounded up to the grid. They must
+    // leave 20 bytes for a fill item behind the largest essence.
 
     /// Aligns each element to the grid. This is the default.
     void paddToElement();
