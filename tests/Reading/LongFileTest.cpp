@@ -204,6 +204,23 @@ TEST(DamagedIndex, LeadsNoSeekIntoAPacket)
     EXPECT_EQ(joinedBytes(readAll(*header.essence(reader))), "cd");
 }
 
+TEST(DamagedIndex, LosesNoSoundOfAPackageThatOnlyThePictureFinds)
+{
+    using IndexTables::IndexEntry;
+    Bytes body;
+    std::vector<IndexEntry> entries;
+    for (int i = 0; i < 4; ++i) {
+        std::string const number = std::to_string(i);
+        entries.emplace_back(0, -i, i == 0, false, i > 0, false, body.size() + (i == 2 ? KL : 0)); // One is wrong.
+        body = joined({body, packet(PICTURE, "P" + number), packet(SOUND, "S" + number)});
+    }
+    ReaderOf<> reader(MadeFile{{{}, {body}, {.index = Segment{.entries = entries}.bytes()}}}.bytes());
+    MadeHeader header;
+    auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 4}}));
+    ASSERT_TRUE(essence->seek({2, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*essence)), "P0P1P2S2P3S3");
+}
+
 TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
 {
     for (int const percent : {5, 62}) {
@@ -359,6 +376,24 @@ TEST(SteadyReading, ReadsEachKeyOnceAndHardlySeeks)
     constexpr int PACKETS_IN_PACKAGE = 7; // These are two system packets, two elements and three fill items.
     EXPECT_LT(source.bytesRead - essenceBytes, PICTURES * (PACKETS_IN_PACKAGE * KL + 20U));
     EXPECT_LT(source.seeks, 100U);
+}
+
+TEST(ManyTracks, AreSoughtWithALookAtTheFirst)
+{
+    Bytes package = packet(PICTURE, "picture");
+    std::vector<MadeHeader::SourceTrack> tracks{{PICTURE, 4}};
+    for (std::uint32_t i = 0; i < 8; ++i) {
+        package = joined({package, packet(SOUND + i, "sound")});
+        tracks.push_back({SOUND + i, 4});
+    }
+    Bytes const index = Segment{.editUnitByteCount = static_cast<std::uint32_t>(package.size())}.bytes();
+    ReaderOf<> reader(MadeFile{{{}, {joined({package, package, package, package})}, {.index = index}}}.bytes());
+    MadeHeader header;
+    auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), tracks));
+    ASSERT_TRUE(essence->seek({1, 25}));
+    reader.watched().bytesRead = 0;
+    ASSERT_TRUE(essence->seek({2, 25}));
+    EXPECT_LE(reader.watched().bytesRead, KL);
 }
 
 TEST(ManyPartitions, AreOpenedAndSoughtWithAFewDozenReads)

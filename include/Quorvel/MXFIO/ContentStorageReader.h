@@ -94,6 +94,8 @@ public:
     void unregisterPosTableFixingDecisionListener();
 
 private:
+    friend class EssenceReader; // It moves all tracks of a container at once.
+
     enum class Wrapping { FRAME, CLIP, CUSTOM };
 
     /// This is what the header metadata says about the container.

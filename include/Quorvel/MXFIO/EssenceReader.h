@@ -102,6 +102,8 @@ private:
     void deliverInFileOrder(std::uint64_t maximumToSkip, ElementEditUnit& unit);
     bool isLastActive(std::size_t track) const;
     void updatePosition();
+    template <typename Move>
+    bool moveTracks(Move move);
     void takeDurationsFromContainer();
 
     Reader& reader_;

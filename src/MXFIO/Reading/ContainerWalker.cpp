@@ -1,6 +1,7 @@
 #include "ContainerWalker.h"
 
 #include "FileLayout.h"
+#include "Lookup.h"
 #include "TrackNumbers.h"
 #include "WindowPacket.h"
 
@@ -73,6 +74,25 @@ bool ContainerWalker::goTo(
     return true;
 }
 
+// A wrong index leads into the middle of a packet, from where the next key would be that of another content package.
+bool ContainerWalker::expectPacket()
+{
+    place_.isUnseen = looksArePostponed_;
+    return looksArePostponed_ || hasPacketAt(place_);
+}
+
+bool ContainerWalker::hasPacketAt(Place const& place) const
+{
+    Lookup const lookup(reader_);
+    try {
+        return !moveSource(reader_, place.position) || place.partition->nextBodyHeader(0);
+    } catch (Exceptions::KeyNotFound const&) {
+        return false;
+    } catch (Exceptions::NotEnoughData const&) {
+        return true; // The packet has yet to arrive.
+    }
+}
+
 void ContainerWalker::resume(Place const& place, std::uint32_t element)
 {
     bool const hasPassed = place_.partition && runStart_ <= place.position && place.position <= place_.position;
@@ -99,6 +119,7 @@ void ContainerWalker::pass(KLV::PacketHeader const& header)
 {
     lastPacketEnds_.resize(seeker_.elementsCount()); // Only this can fail.
     place_.position = header.endOffset();
+    place_.isUnseen = false;
     if (std::optional<std::uint32_t> const element = seeker_.findElement(header.key))
         countElement(header, *element);
 }

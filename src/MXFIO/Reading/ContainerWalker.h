@@ -25,6 +25,8 @@ public:
         long long contentPackage = 0;
         /// The element at this position of the content package is expected next.
         std::uint32_t elementIndex = 0;
+        /// The index has led here, and nobody has looked yet whether a packet starts here.
+        bool isUnseen = false;
     };
 
     ContainerWalker(Reader& reader, Seeker& seeker, std::uint32_t bodySID);
@@ -40,6 +42,12 @@ public:
     /// the first content package, also when it is an estimate for a later one.
     bool goTo(std::uint64_t offset, long long contentPackage, std::uint32_t elementIndex, bool customWrapped);
     void goToBodyOf(Partition& partition);
+    /// Tells whether a packet starts at the place, to which an index has led. While looks are postponed, this only
+    /// marks the place as unseen.
+    bool expectPacket();
+    void postponeLooks(bool postponed) { looksArePostponed_ = postponed; }
+    /// Looks whether a packet starts at a place, or may still arrive there.
+    bool hasPacketAt(Place const& place) const;
     /// Goes back to where the reader of an element left off. That is saved when the walk has passed the place since,
     /// and has met no packet of the element; so tracks that are read in turn pass each packet once.
     void resume(Place const& place, std::uint32_t element);
@@ -82,6 +90,7 @@ private:
     std::optional<KLV::PacketHeader> correctedPacket_;
 
     Place place_;
+    bool looksArePostponed_ = false;
     long long lastContentPackage_ = 0;
     // The walk has met every packet from `runStart_` on. For each element, its last packet there ends at this position.
     std::uint64_t runStart_ = 0;

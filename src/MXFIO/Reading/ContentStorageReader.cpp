@@ -1,8 +1,6 @@
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 
 #include "ContainerWalker.h"
-#include "FileLayout.h"
-#include "Lookup.h"
 
 #include <Quorvel/MXFIO/EssenceUtils.h>
 #include <Quorvel/MXFIO/Seeker.h>
@@ -69,22 +67,11 @@ bool ContentStorageReader::fineSeek(long long editUnit, std::uint32_t trackNumbe
     return goToOffset(offset, editUnit, element);
 }
 
-// A wrong index leads into the middle of a packet, from where the next key would be that of another content package.
 bool ContentStorageReader::goToOffset(std::uint64_t offset, long long editUnit, std::uint32_t element)
 {
     if (!walker_->goTo(offset, editUnit, element, wrapping_ == Wrapping::CUSTOM))
         return false;
-    if (wrapping_ != Wrapping::FRAME || !hasIndexingInformation())
-        return true;
-    Lookup const lookup(reader_);
-    ContainerWalker::Place const& place = walker_->place();
-    try {
-        return !moveSource(reader_, place.position) || place.partition->nextBodyHeader(0);
-    } catch (Exceptions::KeyNotFound const&) {
-        return false;
-    } catch (Exceptions::NotEnoughData const&) {
-        return true; // The packet has yet to arrive.
-    }
+    return wrapping_ != Wrapping::FRAME || !hasIndexingInformation() || walker_->expectPacket();
 }
 
 void ContentStorageReader::setContentStorageProfile(Templates::SharedPtr<ContentStorageProfile> const& profile)

@@ -47,8 +47,20 @@ void ElementEssenceReader::startAtWalker(long long contentPackage)
     firstContentPackage_ = place_.contentPackage < contentPackage ? contentPackage : 0;
 }
 
+// Where the index has led into a packet, the nearest content package before that it has right is counted from.
+void ElementEssenceReader::settlePlace()
+{
+    long long const sought = contentPackage();
+    for (long long first = sought; place_.isUnseen && !setup().walker.hasPacketAt(place_); --first) {
+        if (setup().container.seek(first))
+            startAtWalker(sought);
+    }
+    place_.isUnseen = false;
+}
+
 std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64_t maxSkip)
 {
+    settlePlace();
     ContainerWalker& walker = setup().walker;
     walker.resume(place_, elementPosition());
     std::optional<KLV::PacketHeader> header;

@@ -26,6 +26,7 @@ protected:
     void place(ContainerWalker::Place const& place) { place_ = place; }
 
 private:
+    void settlePlace();
     bool indexHasMore() const;
 
     ContainerWalker::Place place_;

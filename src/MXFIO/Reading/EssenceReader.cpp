@@ -1,5 +1,6 @@
 #include <Quorvel/MXFIO/EssenceReader.h>
 
+#include "ContainerWalker.h"
 #include "FileLayout.h"
 #include "TrackNumbers.h"
 #include "TrackReader.h"
@@ -80,12 +81,36 @@ void EssenceReader::deliverInFileOrder(std::uint64_t maximumToSkip, ElementEditU
     }
 }
 
-// The tracks move in reverse, so that the container ends up at the first element, from which file order goes on.
+// The tracks move in reverse, so that each container ends up at its first element, from which file order goes on. Only
+// that one is looked at here, since each look is a read of the source. The others are looked at when they are read.
+template <typename Move>
+bool EssenceReader::moveTracks(Move move)
+{
+    auto const postponeLooks = [this](bool postponed) {
+        for (auto const& [packageUID, container] : containers_)
+            container->walker_->postponeLooks(postponed);
+    };
+    bool succeeded = true;
+    postponeLooks(true);
+    for (auto track = tracks_.rbegin(); track != tracks_.rend(); ++track)
+        succeeded &= move(*track);
+    postponeLooks(false);
+    for (TrackReader& track : tracks_) {
+        ContainerWalker& walker = *track.container().walker_;
+        if (!track.isExhausted() && walker.place().isUnseen && !walker.expectPacket())
+            succeeded &= move(track);
+    }
+    return succeeded;
+}
+
 void EssenceReader::rewind()
 {
     position_ = 0;
     currentTrack_ = 0;
-    std::for_each(tracks_.rbegin(), tracks_.rend(), std::mem_fn(&TrackReader::rewind));
+    moveTracks([](TrackReader& track) {
+        track.rewind();
+        return true;
+    });
 }
 
 bool EssenceReader::seek(Seconds const& seconds)
@@ -97,9 +122,7 @@ bool EssenceReader::seek(Seconds const& seconds)
         return false;
     position_ = seconds;
     currentTrack_ = 0;
-    bool succeeded = true;
-    for (auto track = tracks_.rbegin(); track != tracks_.rend(); ++track)
-        succeeded &= track->seek(seconds, readRollout_);
+    bool const succeeded = moveTracks([&](TrackReader& track) { return track.seek(seconds, readRollout_); });
     bool const haveAllEnded = !tracks_.empty() && tracks_.front().isExhausted() && isLastActive(0);
     return succeeded && !haveAllEnded;
 }

@@ -21,6 +21,8 @@ public:
 
     std::uint32_t trackID() const { return trackID_; }
     std::vector<Clip> const& clips() const { return clips_; }
+    /// Returns the container of the current clip.
+    ContentStorageReader& container() const { return *clips_[currentClip_].container; }
     /// Returns the key of the element in the first clip.
     KLV::Key const& elementKey() const { return elementKey_; }
     bool isExhausted() const { return isExhausted_; }
