@@ -286,6 +286,28 @@ TEST(GrowingFile, IsSoughtByItsConstantSizeAsItsPartitionsArrive)
     EXPECT_FALSE(container->streamingMode());
 }
 
+TEST(GrowingFile, IsSoughtInAllItsContainersOnceItIsComplete)
+{
+    constexpr std::uint32_t OTHER_SID = 3, OTHER_INDEX_SID = 4;
+    Segment const pictureIndex{.editUnitByteCount = KL + 1};
+    Segment const soundIndex{.editUnitByteCount = KL + 1, .bodySID = OTHER_SID, .indexSID = OTHER_INDEX_SID};
+    MadeFile const made{{{.index = pictureIndex.bytes()}, {.index = soundIndex.bytes(), .indexSID = OTHER_INDEX_SID},
+        {packets(PICTURE, {"a", "b"})}, {packets(SOUND, {"A", "B"}), {}, OTHER_SID}, {packets(PICTURE, {"c", "d"})},
+        {packets(SOUND, {"C", "D"}), {}, OTHER_SID}, {}}};
+    GrowingSource source(made.bytes(), {made.offsets()[4], made.bytes().size()});
+    MXFIO::Reader2 reader(source, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    MadeHeader header;
+    header.addMaterialTrack({{header.addContainer(FRAME_WRAPPED(), {{PICTURE, -1}}), 1, 0, -1}});
+    header.addMaterialTrack(
+        {{header.addContainer(FRAME_WRAPPED(), {{SOUND, -1}}, OTHER_SID, OTHER_INDEX_SID), 1, 0, -1}});
+    auto const essence = header.essence(reader);
+    EXPECT_EQ(joinedBytes(readAll(*essence, 1)), "a");
+    source.grow();
+    essence->refreshSource();
+    ASSERT_TRUE(essence->seek({3, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*essence)), "dD");
+}
+
 TEST(GrowingFile, IsReadBeyondItsStatedDurationOnRequest)
 {
     Bytes const bytes = MadeFile{{{}, {packets(PICTURE, {"a", "b", "c", "d"})}, {}}}.bytes();

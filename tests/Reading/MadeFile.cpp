@@ -62,8 +62,8 @@ Bytes darkPacket(std::uint32_t trackNumber)
 Bytes Segment::bytes() const
 {
     IndexTables::IndexTableSegment segment(4);
-    segment.bodySID(UInt32(BODY_SID));
-    segment.indexSID(UInt32(INDEX_SID));
+    segment.bodySID(UInt32(bodySID));
+    segment.indexSID(UInt32(indexSID));
     segment.indexEditRate(Types::Rational(rate));
     segment.indexStartPosition(Types::Position(start));
     segment.indexDuration(Types::Length(duration.value_or(entries.size())));
@@ -109,7 +109,7 @@ Bytes MadeFile::bytes() const
         pack.previousPartition(i == 0 ? 0 : starts[i - 1]);
         pack.footerPartition(hasFooter && headerNamesFooter ? starts.back() : 0);
         pack.bodySID(bodySID);
-        pack.indexSID(made.index.empty() ? 0 : INDEX_SID);
+        pack.indexSID(made.index.empty() ? 0 : made.indexSID);
         pack.indexByteCount(made.index.size() + made.indexByteCountError);
         append(file, joined({written(pack), made.index, made.body}));
         containerSizes[bodySID] += made.body.size();

@@ -50,6 +50,8 @@ struct Segment {
     std::vector<IndexTables::IndexEntry> entries = {};
     std::vector<IndexTables::DeltaEntry> deltas = {};
     Rate rate = 25;
+    std::uint32_t bodySID = BODY_SID;
+    std::uint32_t indexSID = INDEX_SID;
 
     Bytes bytes() const;
 };
@@ -65,6 +67,7 @@ struct MadePartition {
     std::optional<std::uint64_t> bodyOffset = {};
     /// This is added to the true IndexByteCount.
     int indexByteCountError = 0;
+    std::uint32_t indexSID = INDEX_SID;
 };
 
 struct MadeFile {

@@ -104,7 +104,7 @@ private:
     void updatePosition();
     template <typename Move>
     bool moveTracks(Move move);
-    void takeDurationsFromContainer();
+    void takeDurationsFromContainers();
 
     Reader& reader_;
     Metadata::Structural::GenericPackage const& package_;

@@ -130,26 +130,31 @@ bool EssenceReader::seek(Seconds const& seconds)
 void EssenceReader::refreshSource()
 {
     if (durationsAreProvisional_)
-        takeDurationsFromContainer();
+        takeDurationsFromContainers();
 }
 
 void EssenceReader::loadLastPartition()
 {
     auto* const reader2 = dynamic_cast<Reader2*>(&reader_);
     if (reader2 && isFooter(reader2->lastPartition(LAST_PARTITION_WINDOW)))
-        takeDurationsFromContainer();
+        takeDurationsFromContainers();
 }
 
-void EssenceReader::takeDurationsFromContainer()
+void EssenceReader::takeDurationsFromContainers()
 {
-    if (tracks_.empty())
+    if (containers_.empty())
         return;
-    ContentStorageReader& container = *tracks_[currentTrack_].clips().front().container;
-    durationFollowsContainer_ |= container.streamingMode();
-    container.refreshSource();
+    Seconds duration = -1;
+    indexableDuration_ = 0;
+    for (auto const& [packageUID, container] : containers_) {
+        durationFollowsContainer_ |= container->streamingMode();
+        container->refreshSource();
+        duration = std::max(duration, editUnits2Seconds(container->duration(), container->editRate()));
+        indexableDuration_ =
+            std::max(indexableDuration_, editUnits2Seconds(container->indexableDuration(), container->editRate()));
+    }
     if (durationFollowsContainer_)
-        duration_ = editUnits2Seconds(container.duration(), container.editRate());
-    indexableDuration_ = editUnits2Seconds(container.indexableDuration(), container.editRate());
+        duration_ = duration;
 }
 
 std::uint32_t EssenceReader::essenceTracks() const { return static_cast<std::uint32_t>(tracks_.size()); }
