@@ -233,6 +233,30 @@ TEST(EssenceReader, SeeksToTheStartOfAClipWithoutAnIndex)
     EXPECT_EQ(joinedBytes(readAll(*essence)), joinedBytes(opened));
 }
 
+TEST(EssenceReader, SeeksOnlyToTheStartWhenAContainerHasNoIndex)
+{
+    constexpr std::uint32_t OTHER_SID = 7;
+    Bytes const index = Segment{.editUnitByteCount = KL + 1}.bytes();
+    struct {
+        Types::UniversalLabel wrapping;
+        Bytes sound;
+        bool isSeekable;
+    } const rows[] = {
+        {FRAME_WRAPPED(), packets(SOUND, {"long", "s"}), false},
+        {CLIP_WRAPPED(), packet(SOUND, "clip"), true}, // It comes whole.
+    };
+    for (auto const& row : rows) {
+        ReaderOf<> reader(
+            MadeFile{{{}, {packets(PICTURE, {"a", "b"}), index}, {row.sound, {}, OTHER_SID}, {}}}.bytes());
+        MadeHeader header;
+        header.addMaterialTrack({{header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}}), 1, 0, 2}});
+        header.addMaterialTrack({{header.addContainer(row.wrapping, {{SOUND, 2}}, OTHER_SID, 0), 1, 0, 2}});
+        auto const essence = header.essence(reader);
+        EXPECT_EQ(essence->seek({1, 25}), row.isSeekable);
+        EXPECT_TRUE(essence->seek(0));
+    }
+}
+
 TEST(EssenceReader, ReadsTheSampleFiles)
 {
     OpenFile const frames(dataFile(L"op1a-mpeg2-pcm.mxf"));

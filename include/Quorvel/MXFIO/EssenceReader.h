@@ -104,6 +104,7 @@ private:
     void updatePosition();
     template <typename Move>
     bool moveTracks(Move move);
+    bool isIndexed() const;
     void takeDurationsFromContainers();
 
     Reader& reader_;

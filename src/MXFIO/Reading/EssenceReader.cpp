@@ -113,12 +113,21 @@ void EssenceReader::rewind()
     });
 }
 
+// A clip that has no index comes whole. For other essence, the average size of an edit unit leads only near a time.
+bool EssenceReader::isIndexed() const
+{
+    return std::all_of(containers_.begin(), containers_.end(), [](auto const& entry) {
+        ContentStorageReader const& container = *entry.second;
+        return container.wrapping_ == ContentStorageReader::Wrapping::CLIP || container.hasIndexingInformation();
+    });
+}
+
 bool EssenceReader::seek(Seconds const& seconds)
 {
     // An index of constant size in a file of unknown duration reaches everywhere.
     bool const reachesEverywhere =
         indexableDuration_ <= 0 && containers_.size() == 1 && containers_.begin()->second->hasIndexingInformation();
-    if (seconds > indexableDuration_ && !reachesEverywhere)
+    if ((seconds > indexableDuration_ && !reachesEverywhere) || (seconds > 0 && !isIndexed()))
         return false;
     position_ = seconds;
     currentTrack_ = 0;
