@@ -47,10 +47,11 @@ std::map<SourceTrack, Seconds> playedTimes(GenericPackage const& package)
     return times;
 }
 
-/// The lower half of the first byte of a track number is the type of the item.
-enum ItemType { SYSTEM_ITEM = 4, DATA_ITEM = 7 };
+constexpr std::uint32_t SYSTEM_ITEM = 4;
+constexpr std::uint32_t DATA_ITEM = 7;
 
-ItemType itemTypeOf(std::uint32_t trackNumber) { return static_cast<ItemType>(trackNumber >> 24 & 0x0F); }
+/// The lower half of the first byte of a track number is the type of the item.
+std::uint32_t itemTypeOf(std::uint32_t trackNumber) { return trackNumber >> 24 & 0x0F; }
 
 /// Tells whether a key names an essence element that may have a track, whatever organisation has registered it.
 bool isEssenceElement(KLV::Key const& key)
