@@ -57,6 +57,17 @@ void wrapProgramOnVC3(benchmark::State& state)
 }
 BENCHMARK(wrapProgramOnVC3)->Apply(asRoad);
 
+/// Each edit unit is a single sample of eight channels, of which there are 33 million.
+void wrapProgramOnSamples(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto const input = ffmpeg("-f s24le -ar 48000 -ac 8 -t 695 -i /dev/zero -c:a copy", folder / L"input.wav");
+    compareProcessWithCopy(state, input, 2, [&](std::wstring const& output) {
+        return example(L"wrap") + " --op-atom --rate 48000 -o " + shellWord(output) + " " + shellWord(input);
+    });
+}
+BENCHMARK(wrapProgramOnSamples)->Apply(asRoad);
+
 /// Writes and closes so many hours of tiny pictures with an index. The edit units per second must not fall with the
 /// length of the file.
 void writeHours(benchmark::State& state)
