@@ -12,8 +12,10 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <numeric>
 #include <random>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 using namespace Quorvel;
@@ -26,6 +28,23 @@ using Tests::writeFile;
 namespace {
 
 using Bytes = std::vector<std::uint8_t>;
+
+/// With this error a file server answers the next close, after it has lost what was written.
+int lossReason = 0;
+
+} // namespace
+
+/// Takes the place of the C library's, also for Quorvel.
+extern "C" int close(int descriptor)
+{
+    long const result = ::syscall(SYS_close, descriptor);
+    if (lossReason == 0)
+        return static_cast<int>(result);
+    errno = std::exchange(lossReason, 0);
+    return -1;
+}
+
+namespace {
 
 Bytes counting(std::size_t size)
 {
@@ -113,6 +132,75 @@ TEST(FileDataSink, GoesOnWhereAFullDiskStoppedIt)
             sink.write(&bytes[written], 100 - written);
         EXPECT_TRUE(sink.flush());
         EXPECT_EQ(readFile(path), bytes) << bufferSize;
+    }
+}
+
+TEST(FileDataSink, StaysInPlaceWhenAFullDiskPreventsASeek)
+{
+    Tests::TemporaryFolder const folder;
+    Bytes const bytes = counting(40);
+    FileDataSink sink((folder / L"a").c_str(), false, 64);
+    sink.write(bytes.data(), 40);
+    {
+        Tests::FullDisk const fullDisk(20);
+        EXPECT_EQ(failureOf([&] { sink.seek(0); }),
+            L"IOError: Platform::fileSeek (file_, position): Error seeking. File too large");
+    }
+    EXPECT_EQ(sink.absoluteOffset(), 40u);
+    EXPECT_EQ(sink.seek(0), 0u);
+    EXPECT_EQ(readFile(folder / L"a"), bytes);
+}
+
+TEST(FileDataSink, NeverForgetsWhatAServerHasLost)
+{
+    Tests::TemporaryFolder const folder;
+    FileDataSink sink((folder / L"a").c_str(), false, 64);
+    lossReason = EINTR; // says nothing of the bytes
+    EXPECT_TRUE(sink.flush());
+    lossReason = EDQUOT;
+    EXPECT_FALSE(sink.flush());
+    errno = 0;
+    EXPECT_FALSE(sink.flush()) << "The server says it only once.";
+    EXPECT_EQ(errno, EDQUOT);
+}
+
+TEST(FileDataSink, NeedsNoFreeDescriptorToLearnWhatIsKept)
+{
+    Tests::TemporaryFolder const folder;
+    FileDataSink sink((folder / L"a").c_str(), false, 64);
+    rlimit before;
+    ::getrlimit(RLIMIT_NOFILE, &before);
+    rlimit const none{0, before.rlim_max};
+    ::setrlimit(RLIMIT_NOFILE, &none);
+    bool const kept = sink.flush();
+    bool const keptWithoutAnswer = sink.flush(); // Others have taken the descriptor.
+    ::setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_TRUE(kept);
+    EXPECT_FALSE(keptWithoutAnswer);
+    EXPECT_TRUE(sink.flush());
+}
+
+TEST(FileStreams, ReachTheEndOfALongFile)
+{
+    constexpr std::uint64_t SIZE = 5ull << 30;
+    Tests::TemporaryFolder const folder;
+    std::wstring const path = folder / L"a";
+    writeFile(path, {});
+    std::filesystem::resize_file(path, SIZE); // takes no space
+    for (int bufferSize : BUFFER_SIZES) {
+        std::uint8_t const byte = static_cast<std::uint8_t>(bufferSize);
+        FileDataSink sink(path.c_str(), true, bufferSize);
+        EXPECT_EQ(sink.absoluteOffset(), SIZE);
+        EXPECT_EQ(sink.seek(SIZE - 1), SIZE - 1);
+        sink.write(&byte, 1);
+        EXPECT_TRUE(sink.flush());
+
+        FileDataSource source(path.c_str(), bufferSize);
+        EXPECT_EQ(source.seek(SIZE - 1), SIZE - 1);
+        std::uint8_t last = ~byte;
+        EXPECT_EQ(source.read(&last, 1), 1u);
+        EXPECT_EQ(last, byte);
+        EXPECT_TRUE(source.endOfStream());
     }
 }
 

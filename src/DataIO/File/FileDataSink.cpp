@@ -1,10 +1,12 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 
 #include <Quorvel/DataIO/File/FlushOrThrow.h>
+#include <Quorvel/Platform/File.h>
 #include <Quorvel/Platform/LastError.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
+#include <cerrno>
 
 namespace Quorvel::DataIO::File {
 
@@ -26,6 +28,14 @@ FileDataSink::FileDataSink(wchar_t const* path, bool append, int bufferSize)
       capacity_(FileImpl::bufferSize(bufferSize))
 {
     pending_.reserve(capacity_);
+    spareDescriptor_ = file_.duplicate(); // This comes after what can throw.
+}
+
+FileDataSink::~FileDataSink()
+{
+    writePending();
+    if (spareDescriptor_ >= 0)
+        Platform::close(spareDescriptor_);
 }
 
 void FileDataSink::write(std::uint8_t const* data, std::uint64_t size)
@@ -48,13 +58,35 @@ std::uint64_t FileDataSink::seek(std::uint64_t absolutePosition)
 {
     std::uint64_t const target = std::min(absolutePosition, length_);
     if (target != position_) {
-        QUORVEL_ENFORCE(IOError, flush(), "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
+        QUORVEL_ENFORCE(
+            IOError, writePending(), "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
         position_ = target;
     }
     return target;
 }
 
-bool FileDataSink::flush() noexcept
+bool FileDataSink::flush() noexcept { return writePending() && isKept(); }
+
+/// A file server may take every write although it is full, and say so only when a descriptor of the file is closed;
+/// some say it only once. A descriptor is kept ready for this, so that a process that has no other left gets its answer
+/// too.
+bool FileDataSink::isKept() noexcept
+{
+    while (lossReason_ == 0) {
+        if (spareDescriptor_ < 0 && (spareDescriptor_ = file_.duplicate()) < 0)
+            return false; // Nothing need be lost, so the next call asks again.
+        int const error = Platform::close(spareDescriptor_) == 0 ? 0 : errno;
+        spareDescriptor_ = file_.duplicate();
+        if (error == 0)
+            return true;
+        if (error != EINTR)
+            lossReason_ = error;
+    }
+    errno = lossReason_;
+    return false;
+}
+
+bool FileDataSink::writePending() noexcept
 {
     if (!pending_.empty() && !file_.write(position_ - pending_.size(), pending_, {}))
         return false;

@@ -5,6 +5,8 @@
 #include <Quorvel/Platform/WriteBoth.h>
 #include <Quorvel/Templates/Enforcement.h>
 
+#include <fcntl.h>
+
 namespace Quorvel::DataIO::File {
 
 using Platform::withLastError;
@@ -41,5 +43,7 @@ bool FileImpl::write(
     position_ = written ? position + first.size() + second.size() : UNKNOWN;
     return written;
 }
+
+int FileImpl::duplicate() const noexcept { return ::fcntl(::fileno(file_.get()), F_DUPFD_CLOEXEC, 0); }
 
 } // namespace Quorvel::DataIO::File

@@ -23,20 +23,27 @@ public:
     FileDataSink(wchar_t const* path, bool append, int bufferSize);
     FileDataSink(FileDataSink const&) = delete;
     FileDataSink& operator=(FileDataSink const&) = delete;
-    ~FileDataSink() override { flush(); }
+    ~FileDataSink() override;
 
     void write(std::uint8_t const* data, std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return position_; }
     std::uint64_t seek(std::uint64_t absolutePosition) override;
-    /// Hands all that was written to the system. Returns false when the system refuses.
+    /// Hands all that was written to the system, and learns from it whether all is kept. Returns false when the system
+    /// refuses some of it, after which the caller may free space and go on. Also returns false, and from then on
+    /// always, when a file server has lost bytes that it had taken: the file must be written anew.
     bool flush() noexcept;
 
 private:
+    bool writePending() noexcept;
+    bool isKept() noexcept;
+
     FileImpl file_;
     std::uint64_t length_;
     std::uint64_t position_;
     std::size_t capacity_;
     std::vector<std::uint8_t> pending_; // the bytes before position_ that are not yet in the file
+    int spareDescriptor_;               // of the same file, or -1
+    int lossReason_ = 0;                // the system's error number once written bytes are lost
 };
 
 } // namespace Quorvel::DataIO::File

@@ -23,6 +23,8 @@ public:
     /// as the last error, when not all bytes were written. A file is either read or written.
     bool write(
         std::uint64_t position, std::span<std::uint8_t const> first, std::span<std::uint8_t const> second) noexcept;
+    /// Returns another descriptor of the open file, which child processes do not inherit, or -1 when none is free.
+    int duplicate() const noexcept;
 
     /// Returns the bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
     static std::size_t bufferSize(int bufferSize) noexcept
