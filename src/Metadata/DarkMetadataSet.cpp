@@ -4,6 +4,7 @@
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/KLV/PacketBuffer.h>
 #include <Quorvel/KLV/ReadRest.h>
+#include <Quorvel/KLV/Sizes.h>
 
 #include <algorithm>
 
@@ -44,9 +45,14 @@ void DarkMetadataSet::value(std::unique_ptr<DataIO::Slice> value)
     value_ = value ? std::move(value) : std::make_unique<DataIO::Slice>();
 }
 
+std::uint64_t DarkMetadataSet::serializedSize() const
+{
+    return key_.size() + KLV::sufficientBERLength(berLength_, value_->size()) + value_->size();
+}
+
 void DarkMetadataSet::serialize(DataIO::DataSink& sink) const
 {
-    KLV::PacketBuffer packet(key_, berLength_, value_->size());
+    KLV::PacketBuffer packet(key_, KLV::sufficientBERLength(berLength_, value_->size()), value_->size());
     packet.write(value_->data(), value_->size());
     packet.writeTo(sink);
 }

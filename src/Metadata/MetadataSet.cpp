@@ -1,6 +1,7 @@
 #include <Quorvel/Metadata/MetadataSet.h>
 
 #include <Quorvel/KLV/PacketBuffer.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/Accessors.h>
 #include <Quorvel/Metadata/ElementAccess.h>
@@ -152,12 +153,14 @@ std::uint64_t MetadataSet::contentSize(bool withInvalid) const
 
 std::uint64_t MetadataSet::serializedSize(bool withInvalid) const
 {
-    return std::uint64_t{key_.size()} + berLength_ + contentSize(withInvalid);
+    std::uint64_t const size = contentSize(withInvalid);
+    return key_.size() + KLV::sufficientBERLength(berLength_, size) + size;
 }
 
 void MetadataSet::serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const
 {
-    KLV::PacketBuffer packet(key_, berLength_, contentSize(withInvalid));
+    std::uint64_t const size = contentSize(withInvalid);
+    KLV::PacketBuffer packet(key_, KLV::sufficientBERLength(berLength_, size), size);
     forEachWrittenValue(*this, withInvalid,
         [&](Element const& element) { element.serialize(packet, dictionary, key_.lengthFieldLength()); });
     packet.writeTo(sink);

@@ -1,6 +1,8 @@
 #include <Quorvel/Metadata/PartitionMetadata.h>
 
-#include <Quorvel/DataIO/DataSink.h>
+#include <Quorvel/DataIO/Chain.h>
+#include <Quorvel/DataIO/ChainDataSinkAdapter.h>
+#include <Quorvel/DataIO/ChainSinkDataAdapter.h>
 #include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/MetaMetadata/MetaMetadataSet.h>
 #include <Quorvel/Metadata/ElementAccess.h>
@@ -144,16 +146,19 @@ void PartitionMetadata::serialize(DataIO::DataSink& sink, bool withDark, Seriali
     if (withPrimer && order == KeyOrder)
         checkAlignment(sink);
     auto const sets = setsInOrder(order, withDark);
+    // The sink gets nothing before it is known that all can be written. It may be a file that has good header metadata.
+    DataIO::Chain bytes;
+    DataIO::ChainDataSinkAdapter composed(bytes, sink.absoluteOffset(), serializedSize(withDark, withPrimer));
     if (withPrimer) {
-        generateLocalTags();
-        dictionary_->primer()->serialize(sink);
-        Utils::kagAlign(sink, prefaceKAGSize_, KLV::SHORT_BER_SIZE);
+        dictionary_->primer()->serialize(composed);
+        Utils::kagAlign(composed, prefaceKAGSize_, KLV::SHORT_BER_SIZE);
     }
     for (MetadataSet const* const set : sets)
-        set->serialize(sink, *dictionary_, withDark);
+        set->serialize(composed, *dictionary_, withDark);
     if (withDark)
         for (auto const& set : darkSets_)
-            set->serialize(sink);
+            set->serialize(composed);
+    DataIO::ChainSinkDataAdapter(sink).write(bytes);
 }
 
 void PartitionMetadata::checkIdentities() const

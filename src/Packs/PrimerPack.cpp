@@ -2,6 +2,7 @@
 
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/KLV/PacketBuffer.h>
+#include <Quorvel/KLV/Sizes.h>
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <algorithm>
@@ -83,14 +84,16 @@ PrimerPack::Entry PrimerPack::entryOf(Item const& item)
     return {Types::LocalTag(item.data()), Types::UniversalLabel(item.data() + 2)};
 }
 
+std::uint64_t PrimerPack::valueLength() const { return HEADER_SIZE + sizeof(Item) * labels_.size(); }
+
 std::uint64_t PrimerPack::serializedSize() const
 {
-    return sizeof PRIMER_PACK_KEY + berLength_ + HEADER_SIZE + sizeof(Item) * labels_.size();
+    return sizeof PRIMER_PACK_KEY + KLV::sufficientBERLength(berLength_, valueLength()) + valueLength();
 }
 
 void PrimerPack::serialize(DataIO::DataSink& sink) const
 {
-    KLV::PacketBuffer buffer(key(), berLength_, HEADER_SIZE + sizeof(Item) * labels_.size());
+    KLV::PacketBuffer buffer(key(), KLV::sufficientBERLength(berLength_, valueLength()), valueLength());
     buffer.writeNumber(count());
     buffer.writeNumber(std::uint32_t{sizeof(Item)});
     for (auto const& [tag, label] : labels_) {

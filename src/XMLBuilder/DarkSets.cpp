@@ -1,5 +1,6 @@
 #include <Quorvel/XMLBuilder/DarkSets.h>
 
+#include <Quorvel/ByteCoders/BERCoder.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Utils/Dotted.h>
@@ -67,8 +68,9 @@ void appendMetadataSetHasDark(Metadata::MetadataSet const* group, Metadata::Part
     Metadata::PartitionDictionary const* const dictionary = partitionMetadata->partitionDictionary();
     DataIO::Memory::MemoryDataSink sink(group->serializedSize(true));
     group->serialize(sink, *dictionary, true);
-    ByteView const value = bytesOf(sink).subspan(group->key().size() + group->berLength());
-    DarkPacket const packet{group->key(), group->berLength(), value};
+    ByteView const field = bytesOf(sink).subspan(group->key().size());
+    std::uint8_t const berLength = ByteCoders::decodeBERSize(field[0]);
+    DarkPacket const packet{group->key(), berLength, field.subspan(berLength)};
     container->appendChild(createDarkElement(packet, dictionary, *document, namespaceMap));
 }
 

@@ -119,7 +119,7 @@ TEST_F(Serialization, KnowsItsSizeAfterAnyChange)
     Bytes const value(1000);
     DataIO::BorrowedDataSource source(value);
     KLV::Value dark(source, value.size());
-    metadata_->addDarkMetadataSet(std::make_unique<DarkMetadataSet>(key(9), 4, dark));
+    metadata_->addDarkMetadataSet(std::make_unique<DarkMetadataSet>(key(9), 1, dark));
     written();
     metadata_->darkBegin()[0]->value(nullptr);
     written();
@@ -130,6 +130,18 @@ TEST_F(Serialization, KnowsItsSizeAfterAnyChange)
     elementOf<SimpleElement>(preface, EXPERIMENTAL).set(number(1));
     metadata_->serializedSize(false, false);
     written();
+}
+
+TEST_F(Serialization, WidensOnlyTheLengthFieldsThatAreTooSmall)
+{
+    MetadataSet* const preface = addPreface();
+    MetadataSet* const other = add(1, preface);
+    preface->berLength(1);
+    other->berLength(1);
+    elementOf<SimpleElement>(preface, NAME).set(std::make_unique<Types::UTF16String>(std::wstring(90, L'x').c_str()));
+    auto const read = Tests::readHeader(written(), smallDictionary());
+    EXPECT_EQ(read->find(preface->key()).at(0)->berLength(), 2);
+    EXPECT_EQ(read->find(other->key()).at(0)->berLength(), 1);
 }
 
 TEST_F(Serialization, GivesTagsToPublicPropertiesAndToThoseWithAValue)
@@ -180,6 +192,12 @@ TEST_F(Serialization, WritesNothingWhenItFails)
          },
             Order::ForwardReferencesDepthFirst,
             L"InvalidFormat: The 06.0e.2b.34.02.53.01.01.0d.01.01.01.01.01.2f.00 metadataSet has an instance UID, "},
+        {[&] {
+             std::wstring const text(32'768, L'x');
+             elementOf<SimpleElement>(add(1, addPreface()), NAME)
+                 .set(std::make_unique<Types::UTF16String>(text.c_str()));
+         },
+            Order::ForwardReferencesDepthFirst, L"InvalidElementLength"},
     };
     for (auto const& test : cases) {
         metadata_ = newMetadata();

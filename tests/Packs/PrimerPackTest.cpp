@@ -83,15 +83,14 @@ TEST(PrimerPack, RefusesWhatIsNoWholePrimer)
         L"InvalidKey: Trying to create a Primer from a KLV with a invalid primerPack Key.");
 }
 
-TEST(PrimerPack, LeavesTheSinkAloneWhenItsLengthDoesNotFit)
+TEST(PrimerPack, OutgrowsTheLengthFieldThatItWasReadWith)
 {
-    PrimerPack primer;
-    primer.berLength(1);
+    PrimerPack primer = readPacket<PrimerPack>(joined({KEY, {8, 0, 0, 0, 0, 0, 0, 0, 18}}));
     for (std::uint8_t i = 0; i < 7; ++i)
         primer.add(tag(i), A);
-    DataIO::Memory::MemoryDataSink sink;
-    EXPECT_EQ(exceptionOf([&] { primer.serialize(sink); }), L"InvalidFormat");
-    EXPECT_EQ(sink.serializedSize(), 0u);
+    Bytes const bytes = written(primer);
+    EXPECT_EQ(bytes.size(), primer.serializedSize());
+    EXPECT_EQ(readPacket<PrimerPack>(bytes).count(), 7u);
 }
 
 } // namespace

@@ -30,7 +30,7 @@ public:
     DarkMetadataSet(KLV::Key const& key, std::uint8_t berLength, KLV::Value& value);
 
     KLV::Key const& key() const { return key_; }
-    /// Returns how many bytes the length field takes.
+    /// Returns how many bytes the length field takes, or more where it needs them.
     std::uint8_t berLength() const { return berLength_; }
     /// Returns the value of the packet, never null.
     DataIO::Slice const* value() const { return value_.get(); }
@@ -38,7 +38,7 @@ public:
     void value(std::unique_ptr<DataIO::Slice> value);
 
     void serialize(DataIO::DataSink& sink) const;
-    std::uint64_t serializedSize() const { return std::uint64_t{key_.size()} + berLength_ + value_->size(); }
+    std::uint64_t serializedSize() const;
 
 private:
     KLV::Key key_;

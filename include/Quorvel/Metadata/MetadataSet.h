@@ -104,7 +104,7 @@ public:
     /// that what the dictionary does not know is kept. Its labels must have got local tags before.
     virtual void serialize(DataIO::DataSink& sink, PartitionDictionary const& dictionary, bool withInvalid) const;
     virtual std::uint64_t serializedSize(bool withInvalid) const;
-    /// Returns how many bytes the length field takes when the set is written.
+    /// Returns how many bytes the length field takes when the set is written, or more where it needs them.
     std::uint8_t berLength() const { return berLength_; }
     void berLength(std::uint8_t size);
 

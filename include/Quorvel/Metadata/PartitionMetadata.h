@@ -101,7 +101,8 @@ public:
     /// Returns how many bytes `serialize` writes, with the same flags, to a sink that stands on the KAG.
     std::uint64_t serializedSize(bool withDark, bool withPrimer);
     /// Writes the sets. With `withDark` it also writes the dark sets and the properties that the dictionary does not
-    /// know. With `withPrimer` the primer pack and its fill item come first.
+    /// know. With `withPrimer` the primer pack and its fill item come first. Writes nothing when some of it cannot be
+    /// written, such as a text that is too long for its property.
     void serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer);
     /// Appends all sets to `order`: first the Preface, then what it owns, then the sets that nothing owns, whose number
     /// is returned. With `withInvalid` the strong references in invalid elements are followed too. With `depthFirst`

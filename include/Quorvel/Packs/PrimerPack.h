@@ -52,17 +52,18 @@ public:
     Entry atDuplicates(std::uint32_t i) const;
 
     static constexpr KLV::Key key() { return KLV::Key(PRIMER_PACK_KEY); }
-    /// Returns how many bytes the length field takes when the pack is written.
+    /// Returns how many bytes the length field takes when the pack is written, or more where it needs them.
     std::uint8_t berLength() const { return berLength_; }
     void berLength(std::uint8_t size) { berLength_ = size; }
     std::uint64_t serializedSize() const;
-    /// Writes the whole pack at once. Throws InvalidFormat when its length does not fit the length field.
+    /// Writes the whole pack at once.
     void serialize(DataIO::DataSink& sink) const;
 
 private:
     using Item = std::array<std::uint8_t, 18>; // an entry as it stands in the file
 
     static Entry entryOf(Item const& item);
+    std::uint64_t valueLength() const;
 
     std::uint8_t berLength_ = 4;
     std::map<Types::LocalTag, Types::UniversalLabel> labels_;
