@@ -3,6 +3,7 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/DataIO/SyncWordFinder.h>
@@ -14,6 +15,7 @@
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/Initializer.h>
+#include <Quorvel/KLV/Reader.h>
 #include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
@@ -124,24 +126,31 @@ bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* na
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     constexpr std::uint64_t SMALLEST_FILL = 20;
 
-    // Every copy of the header metadata is changed in memory first, so that nothing is written unless all fit.
-    std::vector<MXFIO::Partition*> partitions;
+    // Every copy of the sets is made in memory first, so that nothing is written unless all fit.
+    std::map<std::uint64_t, DataIO::Memory::MemoryDataSink> copies; // by their places in the file
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         auto const metadata = partition->metadata();
         if (!metadata)
             continue;
         Types::UTF16String const value(name);
         materialPackageOf(metadata.get()).packageName(&value);
-        if (metadata->serializedSize(true, true) + SMALLEST_FILL > partition->partitionPack().headerByteCount())
+
+        std::uint64_t skipped = 0;
+        file.seek(partition->metadataAbsoluteOffset());
+        auto const primer = KLV::Reader(file).nextKLV(skipped, MAXIMUM_TO_SKIP);
+        std::uint64_t const start = primer->keyAbsoluteOffset() + primer->klvLength();
+        std::uint64_t const room = partition->indexTableAbsoluteOffset() - start;
+        auto& copy = copies[start];
+        metadata->serialize(copy, true, Metadata::PartitionMetadata::ForwardReferencesDepthFirst, false);
+        if (copy.serializedSize() + SMALLEST_FILL > room)
             return false;
-        partitions.push_back(partition);
+        Utils::writeFillKLV(copy, room - copy.serializedSize(), 4);
     }
 
     DataIO::File::FileDataSink sink(path, true, -1); // With true the file keeps its bytes.
-    for (MXFIO::Partition const* const partition : partitions) {
-        sink.seek(partition->metadataAbsoluteOffset());
-        partition->metadata()->serialize(sink, true, Metadata::PartitionMetadata::ForwardReferencesDepthFirst, true);
-        Utils::writeFillKLV(sink, partition->indexTableAbsoluteOffset() - sink.absoluteOffset(), 4);
+    for (auto const& [start, copy] : copies) {
+        sink.seek(start);
+        sink.write(copy.rawBuffer(), copy.serializedSize());
     }
     if (!sink.flush())
         throw std::runtime_error("The file cannot be written.");
@@ -348,6 +357,18 @@ TEST_F(Guide, RenamesAClipInPlaceOrLeavesItAlone)
     EXPECT_TRUE(rename(clip_.c_str(), dictionary_, L"Sunrise"));
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", clip_), "Sunrise\n");
     EXPECT_EQ(Tests::readFile(clip_).size(), before.size());
+}
+
+TEST_F(Guide, RenamesAFileWhoseLengthFieldsAreShort)
+{
+    auto const before = Tests::readFile(Tests::dataFile(L"opatom-pcm.mxf"));
+    Tests::writeFile(clip_, before);
+    EXPECT_THROW(rename(clip_.c_str(), dictionary_, std::wstring(40'000, L'x').c_str()), Exceptions::BaseException);
+    EXPECT_TRUE(Tests::readFile(clip_) == before);
+
+    std::string const name(61, 'x');
+    EXPECT_TRUE(rename(clip_.c_str(), dictionary_, Utils::stringToWstring(name.c_str()).c_str()));
+    EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", clip_), name + "\n");
 }
 
 TEST_F(Guide, CopiesHeaderMetadataThroughXML)
