@@ -270,6 +270,25 @@ TEST(Creator, RepeatsARewriteThatTheSystemHasRefusedInItsPlace)
     EXPECT_EQ(readFile(folder / L"a").size(), before.size());
 }
 
+TEST(Creator, GoesOnWhenATextThatCannotBeWrittenIsShortened)
+{
+    Production production;
+    MemoryFile file;
+    Creator creator(production.metadata, file, 1024, 0, {});
+    production.add(creator, 1);
+    auto const writePartition = [&](bool closed) {
+        rename(production, std::wstring(40'000, L'x'));
+        EXPECT_EQ(exceptionOf([&] { creator.writeUnit(closed); }), L"InvalidElementLength");
+        rename(production, L"x");
+        creator.writeUnit(closed);
+    };
+    writePartition(false);
+    while (creator.status() != Creator::BEFORE_FOOTER)
+        creator.writeUnit(false);
+    writePartition(true);
+    EXPECT_EQ(WalkedFile(file.bytes).layout(), "H meta 1*1 | B index1:0-1 | F meta");
+}
+
 TEST(Creator, NeverFinishesAFileWhoseInputHasFailed)
 {
     for (bool const clip : {false, true}) {

@@ -7,7 +7,6 @@
 #include <Quorvel/Utils/Padding.h>
 
 #include <algorithm>
-#include <optional>
 
 namespace Quorvel::MXFIO {
 
@@ -21,18 +20,20 @@ WrittenPartition BasePartitionWriter::writePartition(
     auto const pack = createPartitionPack(metadata, request, status);
     std::uint32_t const kagSize = kagSizeOf(request);
 
-    std::optional<MetadataArea> area;
+    // This comes first, so that a text which cannot be written leaves no lone pack behind. The host may shorten it and
+    // repeat the unit.
+    DataIO::Chain headerMetadata;
     if (request.writeMetadata && !isGenericStream) {
-        area.emplace(metadata, request.order, request.extraBytes, pack->kagSize());
-        pack->headerByteCount(alignedSize(withSpareSpace(area->contentSize()), kagSize));
+        MetadataArea const area(metadata, request.order, request.extraBytes, pack->kagSize());
+        pack->headerByteCount(alignedSize(withSpareSpace(area.contentSize()), kagSize));
+        area.write(pack->headerByteCount(), headerMetadata);
     }
     updateIndex();
     pack->indexByteCount(alignedSize(rawIndexByteCount(request.index), kagSize));
     pack->indexSID(pack->indexByteCount() != 0 ? indexSID() : 0);
 
     WrittenPartition written = writePartitionPack(pack, request, output);
-    if (area)
-        area->write(pack->headerByteCount(), output);
+    output.push_back(headerMetadata);
     if (pack->indexByteCount() != 0)
         writeIndex(request, pack->indexByteCount(), output);
     return written;
