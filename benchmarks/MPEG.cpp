@@ -26,8 +26,7 @@ void wrapMPEG2(benchmark::State& state)
 }
 BENCHMARK(wrapMPEG2)->Apply(asRoad);
 
-/// Each 184 bytes are a slice of their own here, which costs far more than the bytes do. The wanted ratio only guards
-/// against a loss of speed.
+/// Taking the packets apart costs far more than copying them, so this road is compared with what it costs ffmpeg.
 void wrapMPEG2FromTransportStream(benchmark::State& state)
 {
     constexpr std::uint16_t VIDEO_PID = 0x100;
@@ -35,7 +34,10 @@ void wrapMPEG2FromTransportStream(benchmark::State& state)
     auto const video = mpeg2At50Megabits(folder / L"piece.m2v");
     auto const piece = ffmpeg("-fflags +genpts -i " + shellWord(video) + " -c copy", folder / L"piece.ts");
     auto const input = repeated(piece, folder / L"input.ts");
-    compareWithCopy(state, input, 15, [&](std::wstring const& output) {
+    auto const copyWithFFmpeg = [&](std::wstring const& output) {
+        return "ffmpeg -v error -i " + shellWord(input) + " -map 0:v -c copy -f mxf " + shellWord(output);
+    };
+    compareWithProcess(state, 1, copyWithFFmpeg, [&](std::wstring const& output) {
         auto const packets = MPEGTS::Demultiplexer(fileSlices(input), 0).enableSliceSource(VIDEO_PID, nullptr);
         wrapVideo(share(new Essence::MPEG::PESParser(packets, 0, false)), output);
     });

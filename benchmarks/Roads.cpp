@@ -135,6 +135,15 @@ void compareProcessWithCopy(benchmark::State& state, std::wstring const& input, 
     compare(state, wanted, copy, [&](std::wstring const& output) { return costOfProcess(command(output)); });
 }
 
+void compareWithProcess(benchmark::State& state, double wanted,
+    std::function<std::string(std::wstring const& output)> const& command,
+    std::function<void(std::wstring const& output)> const& road)
+{
+    compare(
+        state, wanted, [&](std::wstring const& output) { return costOfProcess(command(output)); },
+        [&](std::wstring const& output) { return costOf([&] { road(output); }); });
+}
+
 void asRoad(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);

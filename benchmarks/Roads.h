@@ -9,7 +9,7 @@
 #include <string>
 
 /// Measures the whole roads of essence. The figure is the processor time of a road over that of a plain copy or read
-/// of the same file in the same run, so it says the same on every machine.
+/// of the same file, or of another program, in the same run, so it says the same on every machine.
 namespace Quorvel::Benchmarks {
 
 inline constexpr std::uint64_t LARGE_FILE_SIZE = 800'000'000;
@@ -39,6 +39,11 @@ void compareWithRead(
 /// output, and returns one program with its arguments.
 void compareProcessWithCopy(benchmark::State& state, std::wstring const& input, double wanted,
     std::function<std::string(std::wstring const& output)> const& command);
+
+/// Compares a road with another program that makes the same of its input, whose `command` is as above.
+void compareWithProcess(benchmark::State& state, double wanted,
+    std::function<std::string(std::wstring const& output)> const& command,
+    std::function<void(std::wstring const& output)> const& road);
 
 /// Sets up a benchmark that calls one of the functions above: `BENCHMARK(wrapProRes)->Apply(asRoad);`.
 void asRoad(benchmark::internal::Benchmark* benchmark);

@@ -31,7 +31,7 @@ std::unique_ptr<DataIO::Slice> ItemOutput::read(std::uint64_t size)
     std::lock_guard const lock(mutex_);
     if (!fillQueue(size))
         return std::make_unique<DataIO::Slice>();
-    auto slice = queue_.pop_front();
+    auto slice = takeSlice();
     absoluteOffset_ += slice->size();
     return slice;
 }
@@ -95,6 +95,25 @@ bool ItemOutput::fillQueue(std::uint64_t size)
             [&] { demultiplexer_->readItem(item_, static_cast<long long>(std::min(size, LARGEST_WISH))); });
     }
     return !queue_.empty();
+}
+
+/// Takes the next slice out of the queue. Small ones, as transport packets leave them, are joined: a slice of its own
+/// costs its readers more than a copy of its bytes.
+std::unique_ptr<DataIO::Slice> ItemOutput::takeSlice()
+{
+    constexpr std::uint64_t SMALL_SIZE = 1024, LARGEST_JOINED_SIZE = 64 * 1024;
+    std::uint64_t size = 0;
+    for (DataIO::Slice const* slice : queue_) {
+        if (slice->size() >= SMALL_SIZE || size + slice->size() > LARGEST_JOINED_SIZE)
+            break;
+        size += slice->size();
+    }
+    if (size <= queue_.begin()->size())
+        return queue_.pop_front();
+    auto joined = queue_.makeSlice(0, size);
+    DataIO::Chain copied;
+    queue_.chopBegin(size, copied);
+    return joined;
 }
 
 } // namespace Quorvel::GenericContainer

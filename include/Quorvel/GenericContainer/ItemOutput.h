@@ -22,7 +22,8 @@ public:
         Platform::Synchronization::Mutex& mutex);
     ~ItemOutput() override;
 
-    /// Returns the next queued slice, whatever its size, or an empty slice when the input has no more for this item.
+    /// Returns the next queued slice, or several small ones joined, whatever `size` is. The slice is empty when the
+    /// input has no more for this item.
     std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override;
     bool endOfStream() const override;
@@ -38,6 +39,7 @@ public:
 private:
     bool isRegistered() const;
     bool fillQueue(std::uint64_t size);
+    std::unique_ptr<DataIO::Slice> takeSlice();
 
     Templates::SharedPtr<Demultiplexer_impl> demultiplexer_;
     unsigned int item_;
