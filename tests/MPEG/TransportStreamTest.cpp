@@ -66,11 +66,12 @@ std::string listing(Demultiplexer::ElementaryStreams const& streams)
     return out.str().erase(0, 1);
 }
 
-std::string withParity(std::string const& packets, std::string const& parity)
+/// Puts the bytes behind each packet.
+std::string spaced(std::string const& packets, std::string const& bytes)
 {
     std::string all;
     for (std::size_t start = 0; start < packets.size(); start += PACKET_SIZE)
-        all += packets.substr(start, PACKET_SIZE) + parity;
+        all += packets.substr(start, PACKET_SIZE) + bytes;
     return all;
 }
 
@@ -81,10 +82,11 @@ std::string payloadOf(std::string const& input, std::uint16_t pid, std::uint64_t
 
 TEST(TransportStream, GivesTheStreamsThatFFmpegExtractsAlsoToSeveralThreads)
 {
-    Multiplex const multiplex("mpegts -muxrate 2M"); // The rate adds null packets and packets without payload.
-    for (std::string const& parity : {""s, "parity G of 16 b"s, std::string(16, 'G')}) {
-        SCOPED_TRACE(parity);
-        Demultiplexer demultiplexer(inPieces(withParity(multiplex.bytes, parity), 1000), 0);
+    Multiplex const multiplex("mpegts -muxrate 2M"); // The rate adds null packets and packets without
+                                                     // payload.
+    for (std::string const& between : {""s, "time"s, "GGGG"s, "parity G of 16 b"s, std::string(16, 'G')}) {
+        SCOPED_TRACE(between);
+        Demultiplexer demultiplexer(inPieces(spaced(multiplex.bytes, between), 1000), 0);
         EXPECT_EQ(listing(demultiplexer.initialize(PLENTY)), "100:2:1:0 101:3:1:0 102:3:1:0");
         std::vector<Source> parsers;
         for (std::uint16_t const pid : {0x100, 0x101, 0x102})
@@ -100,17 +102,18 @@ TEST(TransportStream, GivesTheStreamsThatFFmpegExtractsAlsoToSeveralThreads)
 TEST(TransportStream, IsNotMisledByFalseSyncBytesWhereItWasCut)
 {
     std::minstd_rand random(1);
-    for (std::size_t const paritySize : {0, 16}) {
+    for (std::size_t const sizeBetween : {0, 4, 16}) {
         std::string input, expected;
         for (int i = 0; i < 8; ++i) {
-            std::string bytes(BODY_SIZE + paritySize, ' ');
+            std::string bytes(BODY_SIZE + sizeBetween, ' ');
             for (char& byte : bytes)
                 byte = random() % 20 == 0 ? 'G' : 'x';
             input += packet(0x100, bytes.substr(0, BODY_SIZE)) + bytes.substr(BODY_SIZE);
             expected += i > 0 ? bytes.substr(0, BODY_SIZE) : "";
         }
-        for (std::size_t cut = 1; cut <= PACKET_SIZE + paritySize; ++cut)
-            ASSERT_EQ(payloadOf(input.substr(cut), 0x100, 300), expected) << cut << " bytes cut, parity " << paritySize;
+        for (std::size_t cut = 1; cut <= PACKET_SIZE + sizeBetween; ++cut)
+            ASSERT_EQ(payloadOf(input.substr(cut), 0x100, 300), expected)
+                << cut << " bytes cut, " << sizeBetween << " between packets";
     }
 }
 
@@ -119,6 +122,7 @@ TEST(TransportStream, PassesOverGapsAndEndsAtACut)
     std::string const start = times(6, packet(0x100, "a"));
     std::string const end = times(3, packet(0x100, "b"));
     EXPECT_EQ(payloadOf(start + "xGx" + end, 0x100, 3), "aaaaaabbb");
+    EXPECT_EQ(payloadOf("time" + spaced(start, "time"), 0x100, 0), "aaaaaa");
     for (std::uint64_t const maximumToSkip : {0, 2, 100}) {
         EXPECT_EQ(payloadOf(start + std::string(500, '\0') + end, 0x100, maximumToSkip), "aaaaaabbb");
         EXPECT_THAT(failureOf([&] { payloadOf(start + std::string(500, 'x') + end, 0x100, maximumToSkip); }),

@@ -7,6 +7,7 @@
 #include <Quorvel/Utils/Hexadecimal.h>
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace Quorvel::GenericContainer::MPEG::MPEGTS {
@@ -14,8 +15,8 @@ namespace Quorvel::GenericContainer::MPEG::MPEGTS {
 namespace {
 
 constexpr std::uint8_t SYNC_BYTE = 0x47;
-constexpr std::uint32_t PARITY_SIZE = 16;
-constexpr std::uint32_t LONG_PACKET_SIZE = PACKET_SIZE + PARITY_SIZE;
+constexpr std::uint64_t ARRIVAL_TIME_SIZE = 4;
+constexpr std::uint32_t LARGEST_DISTANCE = PACKET_DISTANCES.back();
 constexpr int DISTANCES_TO_DECIDE = 4;
 
 } // namespace
@@ -27,10 +28,11 @@ PacketSynchronizer::PacketSynchronizer(DataIO::SliceReader& reader) : reader_(re
 std::optional<std::uint64_t> PacketSynchronizer::findPacket(std::uint64_t maximumToSkip)
 {
     std::uint64_t const start = reader_.absoluteOffset();
-    if (!findSyncByte(maximumToSkip))
+    // The first packet may have its arrival time in front.
+    if (!findSyncByte(start == 0 ? std::max(maximumToSkip, ARRIVAL_TIME_SIZE) : maximumToSkip))
         return std::nullopt;
-    if (!isSizeDecided()) {
-        hasParity_ = moveToConfirmedSyncByte() == LONG_PACKET_SIZE;
+    if (!isDistanceDecided()) {
+        distance_ = moveToConfirmedSyncByte().value_or(PACKET_SIZE);
         measureDistance();
     } else if (reader_.absoluteOffset() != start) {
         moveToConfirmedSyncByte();
@@ -40,8 +42,8 @@ std::optional<std::uint64_t> PacketSynchronizer::findPacket(std::uint64_t maximu
 
 void PacketSynchronizer::endPacket()
 {
-    if (hasParity_)
-        reader_.skip(PARITY_SIZE);
+    if (distance_ > PACKET_SIZE)
+        reader_.skip(distance_ - PACKET_SIZE);
 }
 
 bool PacketSynchronizer::findSyncByte(std::uint64_t maximumToSkip)
@@ -62,22 +64,22 @@ bool PacketSynchronizer::findSyncByte(std::uint64_t maximumToSkip)
     }
 }
 
-/// Payload and parity may hold the value of the sync byte too. This moves to the first one within a long packet that
-/// comes again twice at the size of a packet, as far as the input reaches, and returns that size. Without such a byte
-/// the reader stays where it is.
+/// Payload and the bytes between packets may hold the value of the sync byte too. This moves to the first one, within
+/// the largest distance, that comes again twice at one of the distances, as far as the input reaches, and returns that.
+/// Without such a byte the reader stays where it is.
 std::optional<std::uint32_t> PacketSynchronizer::moveToConfirmedSyncByte()
 {
     DataIO::Chain peeked;
-    reader_.read(3 * LONG_PACKET_SIZE, peeked);
+    reader_.read(3 * LARGEST_DISTANCE, peeked);
     auto const ahead = peeked.makeSlice(0, peeked.size());
     reader_.unget(peeked);
 
     auto const mayBeSync = [&](std::uint64_t i) { return i >= ahead->size() || ahead->data()[i] == SYNC_BYTE; };
-    for (std::uint64_t i = 0; i < std::min<std::uint64_t>(ahead->size(), LONG_PACKET_SIZE); ++i) {
-        for (std::uint32_t const size : {PACKET_SIZE, LONG_PACKET_SIZE}) {
-            if (mayBeSync(i) && mayBeSync(i + size) && mayBeSync(i + 2 * size)) {
+    for (std::uint64_t i = 0; i < std::min<std::uint64_t>(ahead->size(), LARGEST_DISTANCE); ++i) {
+        for (std::uint32_t const distance : PACKET_DISTANCES) {
+            if (mayBeSync(i) && mayBeSync(i + distance) && mayBeSync(i + 2 * distance)) {
                 reader_.skip(i);
-                return size;
+                return distance;
             }
         }
     }
@@ -88,12 +90,17 @@ void PacketSynchronizer::measureDistance()
 {
     std::uint64_t const position = reader_.absoluteOffset();
     std::uint64_t const distance = position - std::exchange(lastSyncPosition_, position);
-    shortDistances_ += distance == PACKET_SIZE;
-    longDistances_ += distance == LONG_PACKET_SIZE;
-    if (isSizeDecided())
-        hasParity_ = longDistances_ > shortDistances_;
+    for (std::size_t i = 0; i < PACKET_DISTANCES.size(); ++i)
+        measuredDistances_[i] += distance == PACKET_DISTANCES[i];
+    if (isDistanceDecided()) {
+        auto const mostFrequent = std::max_element(measuredDistances_.begin(), measuredDistances_.end());
+        distance_ = PACKET_DISTANCES[mostFrequent - measuredDistances_.begin()];
+    }
 }
 
-bool PacketSynchronizer::isSizeDecided() const { return shortDistances_ + longDistances_ >= DISTANCES_TO_DECIDE; }
+bool PacketSynchronizer::isDistanceDecided() const
+{
+    return std::accumulate(measuredDistances_.begin(), measuredDistances_.end(), 0) >= DISTANCES_TO_DECIDE;
+}
 
 } // namespace Quorvel::GenericContainer::MPEG::MPEGTS

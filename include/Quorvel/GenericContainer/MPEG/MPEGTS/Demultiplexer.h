@@ -14,8 +14,8 @@ class TSListener;
 /// Splits an MPEG-2 transport stream (ISO/IEC 13818-1) into the payloads of its PIDs. A `PESParser` over such a payload
 /// gives the elementary stream, which an analyzer can read.
 ///
-/// Packets have 188 or 204 bytes. Those of 192 bytes are not supported, and such a stream may lose data. Packets are
-/// passed on as they come: error indicators, scrambling and continuity counters are not looked at.
+/// Packets have 188 bytes, 192 with the arrival times that camcorders write, or 204 with parity bytes. They are passed
+/// on as they come: error indicators, scrambling and continuity counters are not looked at.
 ///
 /// The outputs may be read by different threads, and may outlive the demultiplexer. Reading one queues the payload of
 /// all others that are enabled, and throws InvalidFormat when one of them has more than 20 MiB. A queued slice keeps
