@@ -180,6 +180,7 @@ TEST(TransportStream, LimitsOnlyTheQueueThatNobodyReads)
     demultiplexer.enableSliceSource(32, nullptr);
     EXPECT_EQ(failureOf([&] { readToEnd(demultiplexer.enableSliceSource(33, nullptr)); }),
         L"InvalidFormat:  Maximum cached size reached for PID: 32");
+    EXPECT_EQ(demultiplexer.enableSliceSource(32, nullptr)->skip(~0ull), COUNT * BODY_SIZE);
 }
 
 TEST(ProgramTables, ListTheStreamsOfAllProgramsAndLoseNoPESPacket)

@@ -135,14 +135,16 @@ void TSDemultiplexer_impl::deliver(Packet& packet, ItemOutput& output)
 {
     std::uint16_t const pid = packet.header.PID();
     std::uint64_t const payloadSize = packet.payload.size();
-    if (payloadSize != 0 && output.currentCachedSize() > MAX_QUEUED_SIZE)
-        QUORVEL_THROW(InvalidFormat, L" Maximum cached size reached for PID: " + std::to_wstring(pid));
+    bool const isFull = payloadSize != 0 && output.currentCachedSize() > MAX_QUEUED_SIZE;
     output.push_data(packet.payload);
 
     TSListener* const listener = listeners_[pid];
     if (listener && packet.header.adaptation_field_control() != 0)
         listener->transportPacketRead(packet.position, &packet.header, sizeWithLengthByte(packet.adaptationField.get()),
             packet.adaptationField, payloadSize);
+    // This comes last, so that the thread that reads the full output loses nothing.
+    if (isFull)
+        QUORVEL_THROW(InvalidFormat, L" Maximum cached size reached for PID: " + std::to_wstring(pid));
 }
 
 /// Caches the payload of a PID from the first start of a PES packet or a section on.
