@@ -97,6 +97,17 @@ TEST(ProgramStream, LosesNothingInFrontOfTheSystemHeaderOrWithoutOne)
     }
 }
 
+TEST(ProgramStream, LeavesNoOldPacketsToAStreamThatIsEnabledLate)
+{
+    Demultiplexer demultiplexer(
+        inPieces(packHeader() + pesPacket(0xC0, "old") + systemHeader({0xE0}) + pesPacket(0xC0, "passed over") +
+                 pesPacket(0xE0, "picture") + pesPacket(0xC0, "new")),
+        0);
+    demultiplexer.initialize(0);
+    demultiplexer.enableSliceSource(0xE0)->read(0);
+    EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xC0)), "new");
+}
+
 TEST(ProgramStream, LosesOnlyThePacketThatIsDamaged)
 {
     std::string const slices = startCode(0x01) + "\xFF\xFFslice" + startCode(0x02) + "\xFF\xFFslice";

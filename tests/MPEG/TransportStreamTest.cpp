@@ -199,10 +199,25 @@ TEST(ProgramTables, ListTheStreamsOfAllProgramsAndLoseNoPESPacket)
     input += packet(0x100, static_cast<char>(first.size() - 8) + first.substr(8) + first.substr(1), START);
     input += packet(0x101, "three");
 
-    Demultiplexer demultiplexer(inPieces(input), 0);
-    for (int call = 0; call < 2; ++call)
-        EXPECT_EQ(listing(demultiplexer.initialize(PLENTY)), "101:2:1:0 201:6:2:42535344 202:81:2:0");
-    EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0x101, nullptr)), "onetwothree");
+    constexpr std::uint64_t ENOUGH = 4 * PACKET_SIZE;
+    for (std::uint64_t const budget : {ENOUGH, PLENTY}) {
+        Demultiplexer demultiplexer(inPieces(input), 0);
+        for (int call = 0; call < 2; ++call)
+            EXPECT_EQ(listing(demultiplexer.initialize(budget)), "101:2:1:0 201:6:2:42535344 202:81:2:0");
+        EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0x101, nullptr)), "onetwothree");
+    }
+}
+
+TEST(ProgramTables, LeaveNoOldPacketsToAStreamThatIsEnabledLate)
+{
+    std::string const tables =
+        packet(0, pat(program(1, 0x100)), START) + packet(0x100, pmt(1, stream(2, 0x101)), START);
+    Demultiplexer demultiplexer(inPieces(packet(0x102, "old", START) + tables + packet(0x102, "passed over") +
+                                         packet(0x101, "picture") + packet(0x102, "new")),
+        0);
+    demultiplexer.initialize(PLENTY);
+    demultiplexer.enableSliceSource(0x101, nullptr)->read(0);
+    EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0x102, nullptr)), "new");
 }
 
 TEST(ProgramTables, AreNotSoughtBehindAFailureOfTheInput)

@@ -155,6 +155,8 @@ std::uint64_t PSDemultiplexer_impl::readPESPacket(unsigned int item)
         return size;
     if (scanStart_)
         cache_[head.streamId].push_back(payload);
+    else
+        cache_.erase(head.streamId); // What was read ahead is of no use behind a gap.
     return 0;
 }
 

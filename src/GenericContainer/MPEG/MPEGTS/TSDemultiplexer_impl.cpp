@@ -94,6 +94,8 @@ std::optional<std::uint64_t> TSDemultiplexer_impl::readPacket(unsigned int item)
             deliver(packet, *output);
         else if (tableSearch_)
             insertInItemCache(packet);
+        else
+            cache_.erase(pid); // What was read ahead is of no use behind a gap.
     }
     if (pid != item && tableSearch_)
         spendBudget(PACKET_SIZE + *searched);

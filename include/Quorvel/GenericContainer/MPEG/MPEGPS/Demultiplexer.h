@@ -14,9 +14,11 @@ class PSListener;
 /// Splits an MPEG-2 program stream (ISO/IEC 13818-1) or an MPEG-1 system stream into its elementary streams, which
 /// analyzers can read. Private stream 1 is one stream here, whatever it holds.
 ///
-/// The outputs may be read by different threads, and may outlive the demultiplexer. Reading one queues the payload of
-/// all others that are enabled, without a limit, and a queued slice keeps its whole block of the input in memory. So a
-/// host enables only the streams that it reads.
+/// A host enables every stream that it wants before it reads any of them, because what goes by of the others is lost.
+///
+/// The outputs may be read by different threads, which keep in step, and may outlive the demultiplexer. Reading one
+/// queues the payload of all others that are enabled, without a limit, and a queued slice keeps its whole block of the
+/// input in memory. So a host enables only the streams that it reads.
 ///
 /// Reading throws NotFound where no start code comes within the maximum to skip, and InvalidFormat at a header whose
 /// length is impossible. An input that ends within a packet is no error.

@@ -17,9 +17,12 @@ class TSListener;
 /// Packets have 188 bytes, 192 with the arrival times that camcorders write, or 204 with parity bytes. They are passed
 /// on as they come: error indicators, scrambling and continuity counters are not looked at.
 ///
-/// The outputs may be read by different threads, and may outlive the demultiplexer. Reading one queues the payload of
-/// all others that are enabled, and throws InvalidFormat when one of them has more than 20 MiB. A queued slice keeps
-/// its whole block of the input in memory, so a stream that nobody reads costs far more than that until then.
+/// A host enables every stream that it wants before it reads any of them, because what goes by of the others is lost.
+///
+/// The outputs may be read by different threads, which keep in step, and may outlive the demultiplexer. Reading one
+/// queues the payload of all others that are enabled, and throws InvalidFormat when one of them has more than 20 MiB. A
+/// queued slice keeps its whole block of the input in memory, so a stream that nobody reads costs far more than that
+/// until then.
 ///
 /// Reading also throws InvalidFormat at an adaptation field that is too long, and where the maximum to skip is passed
 /// without a sync byte, unless all its bytes are 0. An input that ends within a packet is no error.
