@@ -25,7 +25,8 @@ constexpr std::size_t PACKET_SIZE = 188, BODY_SIZE = 184;
 constexpr std::uint64_t PLENTY = 1'000'000;
 constexpr bool START = true;
 
-/// Returns a packet that an adaptation field fills up, or that has only such a field if there is no payload.
+/// Returns a packet that an adaptation field fills up, or that has only such a
+/// field if there is no payload.
 std::string packet(unsigned int pid, std::string const& payload, bool startsUnit = false)
 {
     Bits bits;
@@ -126,7 +127,8 @@ TEST(TransportStream, PassesOverGapsAndEndsAtACut)
     for (std::uint64_t const maximumToSkip : {0, 2, 100}) {
         EXPECT_EQ(payloadOf(start + std::string(500, '\0') + end, 0x100, maximumToSkip), "aaaaaabbb");
         EXPECT_THAT(failureOf([&] { payloadOf(start + std::string(500, 'x') + end, 0x100, maximumToSkip); }),
-            HasSubstr(L"InvalidFormat: Unable to find MPEG-2 Transport Stream data after "));
+            HasSubstr(L"InvalidFormat: Unable to find MPEG-2 Transport "
+                      L"Stream data after "));
     }
     for (std::size_t const size : {1, 3, 4, 5, 187})
         EXPECT_EQ(payloadOf(start + end.substr(0, size), 0x100, 0), "aaaaaa") << size << " bytes of the last packet";
@@ -134,7 +136,8 @@ TEST(TransportStream, PassesOverGapsAndEndsAtACut)
     std::string tooLong = packet(0x100, "a");
     tooLong[4] = '\xB7';
     EXPECT_EQ(failureOf([&] { payloadOf(tooLong, 0x100, 0); }),
-        L"InvalidFormat: Invalid Adaptation Length value (183) in the TS packet at position: 0x5");
+        L"InvalidFormat: Invalid Adaptation Length value (183) in the TS "
+        L"packet at position: 0x5");
 }
 
 TEST(TransportStream, TellsTheListenerOfEachPacketOfItsPID)
@@ -187,14 +190,16 @@ TEST(ProgramTables, ListTheStreamsOfAllProgramsAndLoseNoPESPacket)
 {
     std::string const registration = "\x0A\x01x\x05\x05"
                                      "BSSDx"s; // Another descriptor comes first.
-    std::string const programs = pat(program(0, 0x10) + program(1, 0x100) + program(2, 0x200));
+    std::string const notRecorded = program(3, 0x300);
+    std::string const programs = pat(program(0, 0x10) + program(1, 0x100) + program(2, 0x200) + notRecorded);
     std::string const second = pmt(2, stream(0x06, 0x201, registration) + stream(0x81, 0x202, registration));
     std::string const first = pmt(1, "info" + stream(0x02, 0x101), 4);
 
     std::string input = packet(0x101, "end of a packet") + packet(0, programs.substr(9)); // Both were cut.
     input += packet(0x101, "one", START) + packet(0x200, second, START) + packet(0x101, "two");
     input += packet(0, programs.substr(0, 9), START) + packet(0, programs.substr(9));
-    // The packet in which this table ends also starts the next, so it has a pointer field.
+    // The packet in which this table ends also starts the next, so it has a
+    // pointer field.
     input += packet(0x100, first.substr(0, 8), START);
     input += packet(0x100, static_cast<char>(first.size() - 8) + first.substr(8) + first.substr(1), START);
     input += packet(0x101, "three");

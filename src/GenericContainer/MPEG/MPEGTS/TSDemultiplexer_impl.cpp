@@ -98,7 +98,7 @@ std::optional<std::uint64_t> TSDemultiplexer_impl::readPacket(unsigned int item)
             cache_.erase(pid); // What was read ahead is of no use behind a gap.
     }
     if (pid != item && tableSearch_)
-        spendBudget(PACKET_SIZE + *searched);
+        tableSearch_->spent += PACKET_SIZE + *searched;
     return pid == item && payloadSize != 0 ? BODY_SIZE : 0;
 }
 
@@ -172,33 +172,44 @@ void TSDemultiplexer_impl::findStreams(std::uint64_t psiBudget, Demultiplexer::E
     tableSearch_.reset();
 }
 
+/// The table of a program that was not recorded never comes, though the program association table may still list it.
 void TSDemultiplexer_impl::readTables(Demultiplexer::ElementaryStreams& streams)
 {
+    if (!findSection(PAT_PID))
+        throwMissingTable();
     std::set<std::uint16_t> pmtPIDs;
-    readPSISection(readSection(PAT_PID), pmtPIDs, streams);
-    for (std::uint16_t const pid : pmtPIDs)
-        readPSISection(readSection(pid), pmtPIDs, streams);
+    readPSISection(tableSearch_->sections[PAT_PID], pmtPIDs, streams);
+    bool anyCame = pmtPIDs.empty();
+    for (std::uint16_t const pid : pmtPIDs) {
+        if (findSection(pid)) {
+            readPSISection(tableSearch_->sections[pid], pmtPIDs, streams);
+            anyCame = true;
+        }
+    }
+    if (!anyCame)
+        throwMissingTable();
     cache_.erase(PAT_PID);
 }
 
-PSISection TSDemultiplexer_impl::readSection(std::uint16_t pid)
+/// Reads on until the first section of the PID is complete. Answers false when the input ends or the budget is spent
+/// before that.
+bool TSDemultiplexer_impl::findSection(std::uint16_t pid)
 {
-    PSISection& section = tableSearch_->sections[pid];
-    while (!section.isComplete()) {
-        if (!readPacketOrEnd(pid))
-            QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
+    while (!tableSearch_->sections[pid].isComplete()) {
+        if (tableSearch_->isExhausted() || !readPacketOrEnd(pid))
+            return false;
     }
     cache_.erase(pid);
-    return section;
+    return true;
 }
 
-void TSDemultiplexer_impl::spendBudget(std::uint64_t size)
+void TSDemultiplexer_impl::throwMissingTable()
 {
-    tableSearch_->spent += size;
-    if (tableSearch_->spent > tableSearch_->budget)
-        QUORVEL_THROW(InvalidFormat, L"Unable to find MPEG-2 Transport Stream PSI data after searching " +
-                                         std::to_wstring(tableSearch_->budget) + L" bytes Current Offset: 0x" +
-                                         Utils::hexadecimal(reader().absoluteOffset()));
+    if (!tableSearch_->isExhausted())
+        QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
+    QUORVEL_THROW(InvalidFormat, L"Unable to find MPEG-2 Transport Stream PSI data after searching " +
+                                     std::to_wstring(tableSearch_->budget) + L" bytes Current Offset: 0x" +
+                                     Utils::hexadecimal(reader().absoluteOffset()));
 }
 
 } // namespace Quorvel::GenericContainer::MPEG::MPEGTS

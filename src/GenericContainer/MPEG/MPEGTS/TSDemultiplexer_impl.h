@@ -38,6 +38,8 @@ private:
         std::uint64_t spent = 0;
         /// Any PID may turn out to carry a program map table, so each has its first section gathered.
         std::map<unsigned int, PSISection> sections;
+
+        bool isExhausted() const { return spent > budget; }
     };
 
     std::optional<std::uint64_t> readPacket(unsigned int item) override;
@@ -47,8 +49,8 @@ private:
     void insertInItemCache(Packet& packet);
 
     void readTables(Demultiplexer::ElementaryStreams& streams);
-    PSISection readSection(std::uint16_t pid);
-    void spendBudget(std::uint64_t size);
+    bool findSection(std::uint16_t pid);
+    [[noreturn]] void throwMissingTable();
 
     PacketSynchronizer synchronizer_;
     std::map<unsigned int, TSListener*> listeners_; // An entry counts only while its PID has an output.

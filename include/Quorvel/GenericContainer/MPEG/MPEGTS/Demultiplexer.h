@@ -50,9 +50,10 @@ public:
     /// follows no later version. A stream that is enabled afterwards begins with the first PES packet that started
     /// meanwhile. If none did, it begins with its next transport packet, which may lie within a PES packet.
     ///
-    /// Throws InvalidFormat for a table whose lengths do not agree, or when more than `psiBudget` bytes of other
-    /// packets go by, and NotEnoughData when the input ends first. Once streams have been found, later calls return
-    /// them.
+    /// The search for a table ends with the input, or when more than `psiBudget` bytes of other packets have gone by. A
+    /// program whose table has not come by then, because it was not recorded, is left out. When none has come, this
+    /// throws NotEnoughData or InvalidFormat. It also throws InvalidFormat for a table whose lengths do not agree. Once
+    /// streams have been found, later calls return them.
     ElementaryStreams initialize(std::uint64_t psiBudget);
 
     /// Returns the payload of the PID's packets. The source and the listener, which may be null and is not owned, stay
