@@ -93,6 +93,8 @@ TEST(D10Demultiplexer, SkipsEndsOrThrowsAtDamage)
         {"a cut element", sound.substr(0, sound.size() - 1), 0, "abc", L""},
         {"a cut element header", sound.substr(0, sound.size() - 3), 0, "ab", L""},
         {"a cut item header", sound + "\x06\x01", 0, "abcd", L""},
+        {"an item that is too long", "\x06" + le32(0x1000001) + "\x01\x01" + le32(9) + "data", 0, "",
+            L"InvalidFormat: This Content Package stream is damaged: it contains an item with size: 16777217"},
         {"a word count of 0", "\x06" + le32(7) + "\x01\x01" + le32(0) + "\x01", 0, "",
             L"InvalidFormat: This Content Package stream contains a item type (\x06) with size: 7 smaller then the "
             L"element size: 0"},

@@ -23,6 +23,8 @@ constexpr std::uint64_t ITEM_HEADER_SIZE = 5;
 /// The length of an element counts its number, which ends its header.
 constexpr std::uint64_t ELEMENT_HEADER_SIZE = 6;
 constexpr std::uint32_t LARGEST_SYSTEM_ITEM = 0x10000;
+/// This is far more than the pictures of 50 Mbit/s take. Behind lost bytes, anything may be read as a length.
+constexpr std::uint32_t LARGEST_ITEM = 0x1000000;
 
 std::uint32_t lengthIn(DataIO::Slice const& header)
 {
@@ -86,6 +88,9 @@ private:
 
     void readElements(std::uint8_t itemType, std::uint32_t itemLength)
     {
+        if (itemLength > LARGEST_ITEM)
+            QUORVEL_THROW(InvalidFormat, L"This Content Package stream is damaged: it contains an item with size: " +
+                                             std::to_wstring(itemLength));
         std::uint8_t elementCount = 0;
         reader().readLittleEndian(elementCount);
         for (unsigned int element = 0; element < elementCount; ++element) {

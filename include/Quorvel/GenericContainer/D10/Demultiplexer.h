@@ -13,7 +13,8 @@ namespace Quorvel::GenericContainer::D10 {
 ///
 /// Reading one source reads the stream up to its next item. Other items wait in their sources if those are enabled, and
 /// are dropped if not. The sources may outlive the demultiplexer. They end quietly where the stream is cut, and throw
-/// InvalidFormat when no item begins within the maximum to skip or an element is larger than its item.
+/// InvalidFormat when no item begins within the maximum to skip, an item has more than 16 MiB or an element is larger
+/// than its item.
 class Demultiplexer {
 public:
     QUORVEL_CLASS_ALLOCATION;
