@@ -4,6 +4,7 @@
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/MPEG/PESHeader.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Support/Bits.h>
 #include <Support/Failure.h>
 #include <Support/Slices.h>
@@ -118,6 +119,21 @@ TEST(PESParser, DoesNotPassOverAPacketThatItsInputCouldNotGive)
         EXPECT_EQ(exceptionOf([&] { drained(parser); }), L"IOError");
         EXPECT_EQ(exceptionOf([&] { drained(parser); }), L"InvalidState");
     }
+}
+
+TEST(PESParser, DeliversTheLastPacketOfASourceThatEndsWithAnException)
+{
+    struct Stream : PieceSource {
+        Stream() : PieceSource({pesPacket(0xE0, "payload")}, /*endless*/ true) {}
+        std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+        {
+            auto slice = PieceSource::read(size);
+            if (slice->size() == 0)
+                QUORVEL_THROW(NotEnoughData, "The connection was closed.");
+            return slice;
+        }
+    };
+    EXPECT_EQ(bytesOf(*PESParser(Source(new Stream), 0, false).read(1)), "payload");
 }
 
 TEST(PESParser, FailsAgainAndAgainWithoutAFirstPacket)

@@ -2,6 +2,7 @@
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/MPEG/StartCodeScanner.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 
 #include <cstring>
 
@@ -14,7 +15,11 @@ bool isBehindPacket(DataIO::SliceReader& reader)
 {
     constexpr std::uint32_t ZEROS = 0, MASK = 0x00FEFFFF;
     DataIO::SyncResult result;
-    return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, ZEROS, MASK).find(0, result);
+    try {
+        return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, ZEROS, MASK).find(0, result);
+    } catch (Exceptions::NotEnoughData const&) {
+        return true; // A source may end so, and the packet in front of that is whole.
+    }
 }
 
 } // namespace
