@@ -231,7 +231,7 @@ bool Mux::Impl::needsRoomForFill(AnalyzerEntry const& entry, std::uint64_t size)
         return true;
     if (!variesInSize(analyzer))
         return false;
-    // VBI and ANC data may have that room from the grid, or in the item or package that it ends.
+    // VBI and ANC data has that room where the grid adds a fill item, and at the end of a padded item or package.
     if (paddingType_ == PAD_TO_ELEMENT)
         return Utils::alignBytes(data_.kagSize, size, entry.entryKLLength) == 0;
     return packageLimit_ == 0 && itemLimit(analyzer.essenceAnalyzerType()) == 0;

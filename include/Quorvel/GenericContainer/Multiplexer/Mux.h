@@ -64,8 +64,9 @@ public:
     void kagSize(unsigned int size);
 
     // The padding is chosen after the analyzers are added, and throws NotImplemented when the analyzers of one item
-    // desire different BER sizes. The limits are in bytes, and are rounded up to the grid. They must
-    // leave 20 bytes for a fill item behind the largest essence.
+    // desire different BER sizes. The limits are in bytes, and are rounded up to the grid. They must leave 20 bytes for
+    // a fill item behind the largest essence. Under a limit, VBI and ANC data that varies needs no bounded size, and a
+    // host sets none unless it is the last element there.
 
     /// Aligns each element to the grid. This is the default.
     void paddToElement();
