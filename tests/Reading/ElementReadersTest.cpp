@@ -245,6 +245,13 @@ TEST(FrameWrapping, TellsWhenTheIndexHasMoreOfATrackThanWasCounted)
     }
 }
 
+TEST(FrameWrapping, DeliversNothingOfAnEmptyRangeAtTheEndOfTheEssence)
+{
+    Container const file(CONSTANT_SIZE, FRAME_WRAPPED(), {{PICTURE, 5}, {SOUND, 5}});
+    for (std::uint32_t const trackID : {1, 2})
+        EXPECT_THAT(bytesLeft(*file.track(trackID, 5, 0)), ElementsAre());
+}
+
 TEST(FrameWrapping, SeeksToTheExactPacketOfSoundInFramesOfItsOwn)
 {
     Rate const frames{125, 3};

@@ -67,6 +67,8 @@ protected:
     /// Repeats the last seek, unless something has been delivered since.
     void repeatUnusedSeek();
     bool isPositioned() const { return isPositioned_; }
+    /// Tells whether anything has been delivered since the last seek.
+    bool hasDelivered() const { return !unusedSeek_; }
 
     /// Resets the edit unit, and returns false when nothing can be delivered.
     bool beginEditUnit(EditUnit& unit);

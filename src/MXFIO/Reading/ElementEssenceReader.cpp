@@ -99,7 +99,7 @@ void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
 {
     std::optional<KLV::PacketHeader> const header = beginEditUnit(unit) ? searchNextKLV(maxSkip) : std::nullopt;
     if (!header) {
-        if (endOfStream() && indexHasMore())
+        if (endOfStream() && hasDelivered() && indexHasMore())
             QUORVEL_THROW(NotImplemented, "The track has several packets in some content packages.");
         return;
     }
