@@ -283,6 +283,32 @@ TEST(FrameWrapping, LetsReadersTakeTurnsInAnyOrder)
     }
 }
 
+/// Returns index entries for pictures of which each has this place in display order. The first is the only key frame.
+std::vector<IndexTables::IndexEntry> reorderedEntries(std::vector<int> const& shown, std::uint64_t editUnitSize)
+{
+    std::vector<IndexTables::IndexEntry> entries;
+    for (int i = 0; i < static_cast<int>(shown.size()); ++i) {
+        auto const stored = std::find(shown.begin(), shown.end(), i) - shown.begin();
+        entries.emplace_back(static_cast<signed char>(stored - i), static_cast<signed char>(-i), i == 0, i == 0, i > 0,
+            shown[i] < i, i * editUnitSize);
+    }
+    return entries;
+}
+
+TEST(FrameWrapping, ReordersOnlyThePicturesThatTheIndexMarks)
+{
+    Bytes body;
+    for (char const number : {'0', '1', '2', '3'})
+        body = joined({body, packet(PICTURE, {'P', number}), packet(PICTURE + 1, {'Q', number})});
+    Segment const index{.entries = reorderedEntries({0, 3, 1, 2}, 44), .deltas = {{-1, 0, 0}, {0, 0, 22}}};
+    Container const file({{{}, {body}, {.index = index.bytes()}}}, FRAME_WRAPPED(), {{PICTURE, 4}, {PICTURE + 1, 4}});
+    EXPECT_THAT(described(*file.track(1, 0, 4)), ElementsAre("P0@0+1", "P1@3+1", "P2@1+1", "P3@2+1"));
+    auto const second = file.track(2, 0, 4);
+    EXPECT_THAT(described(*second), ElementsAre("Q0@0+1", "Q1@1+1", "Q2@2+1", "Q3@3+1"));
+    ASSERT_TRUE(second->seekToRandomAccessPoint(2));
+    EXPECT_THAT(described(*second), ElementsAre("Q2@0+1", "Q3@1+1"));
+}
+
 TEST(ContentStorageReader, CountsPackagesAlsoWhereElementsAreMissing)
 {
     Bytes const body = joined({contentPackages(0, 1), packet(SYSTEM, "Y1"), packet(SYSTEM + 0x100, "y1"),

@@ -48,7 +48,9 @@ BaseElementEssenceReader::BaseElementEssenceReader(ElementSetup const& setup)
 
 bool BaseElementEssenceReader::hasFramePrediction() const
 {
-    return temporalReordering_ || (isPicture_ && setup_.seeker.containsFramePredictionInformation());
+    // Where the index marks an element as reordered, its entries tell nothing of the others.
+    return temporalReordering_ || (isPicture_ && setup_.seeker.temporalReorderingTrackNumber() == 0 &&
+                                      setup_.seeker.containsFramePredictionInformation());
 }
 
 void BaseElementEssenceReader::calculateMaximumEditUnitSize()
