@@ -309,6 +309,17 @@ TEST(FrameWrapping, ReordersOnlyThePicturesThatTheIndexMarks)
     EXPECT_THAT(described(*second), ElementsAre("Q2@0+1", "Q3@1+1"));
 }
 
+TEST(FrameWrapping, EndsPicturesThatStartAFractionOfAFrameLate)
+{
+    Segment index{.entries = entriesAt({0, 21, 42, 63, 84}), .deltas = {{1, 0, 0}}};
+    for (IndexTables::IndexEntry& entry : index.entries)
+        entry.addPosTable(0, {1, 4});
+    Container const file({{{}, {packets(PICTURE, {"a", "b", "c", "d", "e"})}, {.index = index.bytes()}}},
+        FRAME_WRAPPED(), {{PICTURE, 5}});
+    EXPECT_THAT(described(*file.track(1, 0, 3)), ElementsAre("a@0+1", "b@1+1", "c@2+1"));
+    EXPECT_THAT(bytesLeft(*file.track(1, 2, 2)), ElementsAre("b", "c", "d"));
+}
+
 TEST(ContentStorageReader, CountsPackagesAlsoWhereElementsAreMissing)
 {
     Bytes const body = joined({contentPackages(0, 1), packet(SYSTEM, "Y1"), packet(SYSTEM + 0x100, "y1"),

@@ -105,7 +105,7 @@ bool BaseElementEssenceReader::seekTo(long long editUnit, StoredPosition storedP
     if (!isPlausible(editUnit) || (setup_.duration >= 0 && editUnit > setup_.duration))
         return false;
     seekTarget_ = editUnit + setup_.origin;
-    outputPosition_ = seekTarget_;
+    startOutputAt(seekTarget_);
 
     long long trackEditUnit = setup_.start + seekTarget_;
     if (editUnit >= 0) // With a negative origin the range begins before the essence does.
@@ -120,8 +120,14 @@ bool BaseElementEssenceReader::seekToAbsolutePoint(long long trackEditUnit)
 {
     if (!isPlausible(trackEditUnit))
         return false;
-    outputPosition_ = std::max(trackEditUnit - setup_.start, seekTarget_);
+    startOutputAt(std::max(trackEditUnit - setup_.start, seekTarget_));
     return goToContentPackage(contentPackageOf(trackEditUnit));
+}
+
+// Nothing plays before the first unit of the essence, which may start late, so that time counts as delivered.
+void BaseElementEssenceReader::startOutputAt(long long position)
+{
+    outputPosition_ = std::max<Fraction>(position, startOfContentPackage(0) - setup_.start);
 }
 
 bool BaseElementEssenceReader::goToContentPackage(long long contentPackage)

@@ -98,6 +98,7 @@ private:
     using StoredPosition = bool (Seeker::*)(long long, long long&) const;
 
     bool seekTo(long long editUnit, StoredPosition storedPosition);
+    void startOutputAt(long long position);
     void setContentPackage(long long contentPackage);
     Fraction posTableEditUnits(long long contentPackage) const;
     /// Returns how many edit units of the track the unit plays. Its first one is displayed at `begin` of the range.
