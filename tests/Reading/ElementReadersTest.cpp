@@ -457,6 +457,32 @@ TEST(ClipWrapping, IsCutIntoMasterEditUnits)
     EXPECT_EQ(exceptionOf([&] { endless->masterEditRate(0); }), L"InvalidValue");
 }
 
+TEST(ClipWrapping, DeliversEachPictureOfARangeInMasterEditUnitsToo)
+{
+    std::vector<int> const shown{0, 3, 1, 2, 6, 4, 5, 9, 7, 8};
+    std::string const pictures = "abcdefghij"; // in the order of the file
+    Bytes const index = Segment{.entries = reorderedEntries(shown, 1), .rate = 50}.bytes();
+    Container const file({{{}, {packet(PICTURE, pictures)}, {.index = index}}}, CLIP_WRAPPED(), {{PICTURE, 10, 50}});
+    for (int const rate : {50, 25, 20}) {
+        for (int start = 0; start < 10; ++start) {
+            for (int end = start + 1; end <= 10; ++end) {
+                auto const track = file.track(1, start, end - start, 50);
+                track->masterEditRate(rate);
+                Deliveries const units = readAll(*track);
+                std::string const got = joinedBytes(units);
+                long long played = 0;
+                for (Delivery const& unit : units)
+                    played += 0LL + unit.duration - unit.precharge - unit.rollout;
+                EXPECT_EQ(played, end - start) << start << " to " << end << " at " << rate << " Hz";
+                for (std::size_t i = 0; i < shown.size(); ++i) {
+                    if (start <= shown[i] && shown[i] < end)
+                        EXPECT_THAT(got, HasSubstr(pictures.substr(i, 1))) << start << " to " << end;
+                }
+            }
+        }
+    }
+}
+
 TEST(ClipWrapping, ConvertsToTheRateOfItsIndex)
 {
     Container const fine(clipWith(twoBytesPerSample()), CLIP_WRAPPED(), {{SOUND, 2, 20}});

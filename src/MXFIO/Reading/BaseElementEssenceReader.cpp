@@ -190,8 +190,7 @@ void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& le
 {
     signed char gopDistance = 0;
     if (hasFramePrediction())
-        setup_.seeker.fillEditUnitData(contentPackage_, unit.temporalOffset, unit.flags, unit.keyFrameOffset,
-            gopDistance, unit.displayGopPosition, unit.closedGop);
+        describePicture(contentPackage_, unit, gopDistance);
     unit.posTableOffset = setup_.seeker.posTableValueInSeconds(contentPackage_, setup_.trackNumber);
     unit.duration = wholeEditUnits(length);
     long long const trackEditUnit = truncated(packageStart_);
@@ -207,12 +206,38 @@ void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& le
     outputPosition_ = outputPosition;
 }
 
+bool BaseElementEssenceReader::describePicture(long long contentPackage, EditUnit& unit, signed char& gopDistance) const
+{
+    return setup_.seeker.fillEditUnitData(contentPackage, unit.temporalOffset, unit.flags, unit.keyFrameOffset,
+        gopDistance, unit.displayGopPosition, unit.closedGop);
+}
+
+// A unit cut from a clip can hold several pictures, of which each has a place of its own in display order.
+template <typename Action>
+void BaseElementEssenceReader::forEachDisplayedPart(Fraction const& begin, Fraction const& length, Action action) const
+{
+    if (countsContentPackages_ || length <= 1 || !hasFramePrediction())
+        return action(begin, length);
+    Fraction const stored = packageStart_ - setup_.start;
+    action(begin, Fraction(1));
+    EditUnit picture;
+    signed char distance = 0;
+    long long i = 1;
+    for (; i + 1 <= length && describePicture(contentPackage_ + i, picture, distance); ++i)
+        action(stored + i + distance, Fraction(1));
+    action(stored + i, length - i); // The index ends before these.
+}
+
 BaseElementEssenceReader::Fraction BaseElementEssenceReader::trimToRange(
     EditUnit& unit, Fraction const& begin, Fraction const& length) const
 {
-    Fraction const beyondEnd = begin + length - (setup_.origin + setup_.duration);
-    Fraction const precharge = std::clamp<Fraction>(seekTarget_ - begin, 0, length);
-    Fraction const rollout = setup_.duration > 0 ? std::clamp<Fraction>(beyondEnd, 0, length) : 0;
+    Fraction precharge = 0;
+    Fraction rollout = 0;
+    forEachDisplayedPart(begin, length, [&](Fraction const& start, Fraction const& part) {
+        Fraction const beyondEnd = start + part - (setup_.origin + setup_.duration);
+        precharge = precharge + std::clamp<Fraction>(seekTarget_ - start, 0, part);
+        rollout = rollout + (setup_.duration > 0 ? std::clamp<Fraction>(beyondEnd, 0, part) : 0);
+    });
     Fraction const inRange = length - precharge - rollout;
     Fraction const played = readRollout_ ? inRange + rollout : inRange;
 

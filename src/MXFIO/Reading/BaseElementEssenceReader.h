@@ -101,6 +101,12 @@ private:
     void startOutputAt(long long position);
     void setContentPackage(long long contentPackage);
     Fraction posTableEditUnits(long long contentPackage) const;
+    /// Fills in what the index says of a picture, and returns false when it has no entry for it.
+    bool describePicture(long long contentPackage, EditUnit& unit, signed char& gopDistance) const;
+    /// Calls `action` with the start and the length of each part of the next unit that is displayed in one go. The
+    /// first one is displayed at `begin` of the range.
+    template <typename Action>
+    void forEachDisplayedPart(Fraction const& begin, Fraction const& length, Action action) const;
     /// Returns how many edit units of the track the unit plays. Its first one is displayed at `begin` of the range.
     Fraction trimToRange(EditUnit& unit, Fraction const& begin, Fraction const& length) const;
 
