@@ -2,6 +2,8 @@
 
 #include <Quorvel/MXFIO/CustomElementReaderFactory.h>
 #include <Quorvel/MXFIO/SystemItemKLVPacketListener.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
 #include <Support/GrowingSource.h>
 
 namespace Quorvel::Tests {
@@ -396,6 +398,23 @@ TEST(ClipWrapping, IsRefusedWhenAnotherClipFollows)
             Container(made, CLIP_WRAPPED(), {{SOUND, 10}, {SOUND + 1, 10}});
         }),
             L"NotImplemented");
+}
+
+TEST(ClipWrapping, IsRecognisedByTheDescriptorsOfSeveralClips)
+{
+    using namespace Metadata::Structural;
+    ReaderOf<> reader(MadeFile{{{}, {joined({packet(PICTURE, SAMPLES), packet(SOUND, SAMPLES)})}, {}}}.bytes());
+    for (auto const& [label, failure] : {std::pair(CLIP_WRAPPED(), L"NotImplemented"), {FRAME_WRAPPED(), L""}}) {
+        MadeHeader header;
+        SourcePackage* const package = header.addContainer(label, {{PICTURE, 10}, {SOUND, 10}});
+        auto& metadata = dynamic_cast<Metadata::PartitionMetadata&>(*package->owner());
+        auto* const several =
+            dynamic_cast<MultipleDescriptor*>(metadata.createMetadataSet(StructuralMetadataKeys::multipleDescriptor()));
+        several->essenceContainer(&Wrappings::multipleWrapping());
+        several->addSubDescriptor(0, dynamic_cast<FileDescriptor*>(package->descriptor()));
+        package->descriptor(several);
+        EXPECT_EQ(exceptionOf([&] { header.container(reader); }), failure);
+    }
 }
 
 TEST(ClipWrapping, ComesWholeWithoutAnIndex)

@@ -70,6 +70,23 @@ bool isOPAtom(Partition const& partition)
     return partition.partitionPack().operationalPattern().rawBuffer()[ITEM_COMPLEXITY_BYTE] == ATOM;
 }
 
+bool isLabelledAsClip(FileDescriptor const* descriptor)
+{
+    Types::UniversalLabel const* const label = descriptor->essenceContainer();
+    try {
+        return label && RP224UniversalLabels::essenceContainerInfo(*label).wrapKind == RP224UniversalLabels::WRAP_CLIP;
+    } catch (Exceptions::InvalidValue const&) { // The label names no wrapping that there is.
+        return false;
+    }
+}
+
+/// The label of several mappings names no wrapping, but those of the descriptors below it may.
+bool holdsOnlyClips(FileDescriptor const* descriptor)
+{
+    std::vector<FileDescriptor*> const parts = descriptorsIn(dynamic_cast<MultipleDescriptor const*>(descriptor));
+    return !parts.empty() && std::ranges::all_of(parts, isLabelledAsClip);
+}
+
 /// Without an index, only the tracks tell the rate of the content packages. It is that of the pictures, as sound may be
 /// timed in samples or in frames of its own. Without pictures it is the lowest. A track without essence, such as that
 /// of the timecode, has no item type in its number.
@@ -216,8 +233,10 @@ std::optional<ContentStorageReader::Wrapping> ContentStorageReader::labelledWrap
     QUORVEL_ENFORCE(NotFound, label, "essenceContainerUL != 0", "Essence Container UL not found.");
 
     auto const [essenceKind, wrapKind] = RP224UniversalLabels::essenceContainerInfo(*label);
-    if (essenceKind == RP224UniversalLabels::ESSENCE_UNKNOWN)
-        return std::nullopt;
+    if (essenceKind == RP224UniversalLabels::ESSENCE_UNKNOWN) {
+        bool const holdsClips = !hasIndexingInformation() && holdsOnlyClips(descriptor); // An index tells by itself.
+        return holdsClips ? std::optional(Wrapping::CLIP) : std::nullopt;
+    }
     if (wrapKind == RP224UniversalLabels::WRAP_CLIP)
         return Wrapping::CLIP;
     return wrapKind == RP224UniversalLabels::WRAP_OTHER ? Wrapping::CUSTOM : Wrapping::FRAME;
