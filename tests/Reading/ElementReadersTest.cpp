@@ -84,6 +84,22 @@ TEST(FrameWrapping, EndsSoundWhoseUnitsAreNoWholeNumbers)
     file.partitions[0].index = Segment{.editUnitByteCount = 66, .rate = {30000, 1001}}.bytes();
     Container const opened(file, FRAME_WRAPPED(), {{SOUND, 8008, 48000}});
     EXPECT_THAT(described(*opened.track(1, 2000, 2000, 48000)), ElementsAre("S1@-399+1602<399", "S2@1203+1602>805"));
+    // The last packet has 0.4 samples of the range.
+    EXPECT_THAT(described(*opened.track(1, 0, 1602, 48000)), ElementsAre("S0@0+1602", "S1@1601+1602>1601"));
+}
+
+TEST(FrameWrapping, SeeksToNoPacketBehindTheSample)
+{
+    Segment index{.entries = entriesAt({0, 22, 44, 66, 88}), .deltas = {{1, 0, 0}}};
+    for (int i : {0, 1, 2, 3, 4})
+        index.entries[i].addPosTable(0, Rate(std::vector{0, -9, -2, -11, -4}[i], 25));
+    Container const file({{{}, {packets(SOUND, {"S0", "S1", "S2", "S3", "S4"})}, {.index = index.bytes()}}},
+        FRAME_WRAPPED(), {{SOUND, 9600, 48000}});
+    auto const sound = file.track(1, 0, 9600, 48000);
+    for (int sample = 0; sample < 9000; sample += 100) {
+        ASSERT_TRUE(sound->seek(sample));
+        EXPECT_LE(readAll(*sound, 1).at(0).position, 0) << sample;
+    }
 }
 
 TEST(FrameWrapping, DoesNotBelieveAPosTableThatLeavesTheContentPackage)
@@ -494,8 +510,8 @@ TEST(ClipWrapping, DeliversEachPictureOfARangeInMasterEditUnitsToo)
                     played += 0LL + unit.duration - unit.precharge - unit.rollout;
                 EXPECT_EQ(played, end - start) << start << " to " << end << " at " << rate << " Hz";
                 for (std::size_t i = 0; i < shown.size(); ++i) {
-                    if (start <= shown[i] && shown[i] < end)
-                        EXPECT_THAT(got, HasSubstr(pictures.substr(i, 1))) << start << " to " << end;
+                    bool const isNeeded = start <= shown[i] && shown[i] < end;
+                    EXPECT_TRUE(!isNeeded || got.find(pictures[i]) != got.npos) << start << " to " << end;
                 }
             }
         }
