@@ -26,7 +26,7 @@ bool readMore(Value& value, std::uint64_t size, std::vector<std::uint8_t>& bytes
         bytes.resize(bytes.size() + count);
         std::uint64_t const got = value.readUpTo(bytes.data() + bytes.size() - count, count);
         bytes.resize(bytes.size() - (count - got));
-        if (got < count)
+        if (got == 0)
             return false;
         size -= got;
     }

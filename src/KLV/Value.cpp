@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <limits>
 #include <typeinfo>
+#include <utility>
 
 namespace Quorvel::KLV {
 
@@ -74,38 +75,55 @@ std::uint64_t Value::read(std::uint8_t* buffer, std::uint64_t size)
 std::uint64_t Value::skip(std::uint64_t size)
 {
     size = std::min(size, readable());
-    if (!growing_)
-        return source_->skip(size);
-
     std::uint64_t skipped = 0;
-    while (skipped < size && !source_->endOfStream()) {
-        skipped += source_->skip(size - skipped);
-        if (skipped < size)
-            DataIO::waitForBytes();
+    while (skipped < size) {
+        std::uint64_t const count = source_->skip(size - skipped);
+        skipped += count;
+        if (count > 0)
+            continue;
+        if (!growing_ || source_->endOfStream())
+            break;
+        DataIO::waitForBytes();
     }
     return skipped;
 }
 
 void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
 {
-    if (std::uint64_t const got = readUpTo(buffer, size); got < size)
+    std::uint64_t const got = readUpTo(buffer, size);
+    throwFailure();
+    if (got < size)
         throw Exceptions::InvalidLength(buffer, got, "Invalid data size in Value", __FILE__, __LINE__);
 }
 
 std::uint64_t Value::readUpTo(std::uint8_t* buffer, std::uint64_t size)
 {
+    throwFailure();
     std::uint64_t got = 0;
-    while (got < size) {
-        bool const mayGrow = growing_ && !growing_->complete(); // asked first: what came before the end is then read
-        std::uint64_t const count = read(buffer + got, size - got);
-        got += count;
-        if (count > 0)
-            continue;
-        if (!mayGrow || readable() == 0)
-            break;
-        DataIO::waitForBytes();
+    try {
+        while (got < size) {
+            // This is asked first, so that what came before the end is then read.
+            bool const mayGrow = growing_ && !growing_->complete();
+            std::uint64_t const count = read(buffer + got, size - got);
+            got += count;
+            if (count > 0)
+                continue;
+            if (!mayGrow || readable() == 0)
+                break;
+            DataIO::waitForBytes();
+        }
+    } catch (...) {
+        if (got == 0)
+            throw;
+        failure_ = std::current_exception();
     }
     return got;
+}
+
+void Value::throwFailure()
+{
+    if (failure_)
+        std::rethrow_exception(std::exchange(failure_, nullptr));
 }
 
 std::uint64_t Value::available() const

@@ -4,6 +4,7 @@
 #include <Quorvel/KLV/LocalElement.h>
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/KLV/ReadRest.h>
+#include <Quorvel/Templates/Enforcement.h>
 #include <Support/Failure.h>
 #include <Support/GrowingSource.h>
 
@@ -12,6 +13,7 @@
 #include <limits>
 #include <numeric>
 #include <optional>
+#include <utility>
 
 using namespace Quorvel;
 using namespace Quorvel::KLV;
@@ -130,6 +132,42 @@ TEST(Value, WaitsForASourceThatGrows)
     EXPECT_EQ(source.absoluteOffset(), 8u);
     Value value(source, 2);
     EXPECT_EQ(failureOf([&] { readValue(value, 2); }), TOO_SHORT); // complete now, one byte short
+}
+
+/// Gives or skips two bytes at a time, and fails once when the fifth is read.
+class FailingSource final : public MemoryDataSource {
+public:
+    FailingSource() : MemoryDataSource(counting(8).data(), 8) {}
+
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
+    {
+        if (absoluteOffset() == 4 && !std::exchange(hasFailed_, true))
+            QUORVEL_THROW(IOError, "The network is gone.");
+        return MemoryDataSource::read(buffer, std::min<std::uint64_t>(size, 2));
+    }
+    std::uint64_t skip(std::uint64_t size) override { return MemoryDataSource::skip(std::min<std::uint64_t>(size, 2)); }
+
+private:
+    bool hasFailed_ = false;
+};
+
+TEST(Value, ReturnsWhatCameBeforeTheSourceFailed)
+{
+    std::wstring const failure = L"IOError: The network is gone.";
+    FailingSource source;
+    Value value(source, 8);
+    Bytes bytes(8);
+    EXPECT_EQ(value.readUpTo(bytes.data(), 8), 4u);
+    EXPECT_EQ(failureOf([&] { value.readUpTo(bytes.data() + 4, 4); }), failure);
+    EXPECT_EQ(value.readUpTo(bytes.data() + 4, 4), 4u);
+    EXPECT_EQ(bytes, counting(8));
+
+    FailingSource forWhole, forRest;
+    Value whole(forWhole, 8), rest(forRest, 8);
+    EXPECT_EQ(failureOf([&] { readValue(whole, 8); }), failure);
+    EXPECT_EQ(failureOf([&] { readRest(rest); }), failure);
+    rest.discard();
+    EXPECT_TRUE(rest.endOfStream());
 }
 
 TEST(Value, WaitsForNoByteBeyondItsEnd)

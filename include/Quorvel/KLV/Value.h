@@ -3,6 +3,8 @@
 #include <Quorvel/DataIO/DataSource.h>
 #include <Quorvel/Utils/ClassAllocation.h>
 
+#include <exception>
+
 namespace Quorvel::DataIO {
 class StreamingDataSource;
 }
@@ -36,7 +38,8 @@ public:
 
     /// Reads exactly `size` bytes, or throws InvalidLength with those it got.
     void readValue(std::uint8_t* buffer, std::uint64_t size);
-    /// Reads `size` bytes or, when the value or its source ends before, those there are, and returns how many.
+    /// Reads `size` bytes or, when the value or its source ends before, those there are, and returns how many. When the
+    /// source fails after some bytes, returns those, and the next call throws. So only 0 tells that there are no more.
     std::uint64_t readUpTo(std::uint8_t* buffer, std::uint64_t size);
     /// Returns how many of the remaining bytes are certain to be there; 0 when only reading can tell.
     std::uint64_t available() const;
@@ -44,12 +47,15 @@ public:
 
 private:
     std::uint64_t readable() const;
+    void throwFailure();
 
     DataIO::DataSource* source_;
     DataIO::StreamingDataSource* growing_; // the source as one that grows, or null
     std::uint64_t length_;
     std::uint64_t end_;
     std::uint64_t limit_; // the nearest end of this and all enclosing values: no byte can come from beyond it
+    // The source has thrown this after the bytes that `readUpTo` returned last.
+    std::exception_ptr failure_;
 };
 
 } // namespace Quorvel::KLV
