@@ -95,13 +95,16 @@ Key Reader::findKey(std::uint64_t& skipped, PEEK_KIND kind, std::uint64_t maxSki
 
 void Reader::readExactly(std::uint8_t* buffer, std::uint64_t size)
 {
-    std::uint64_t got = source_->read(buffer, size);
-    while (got < size && growing_ && !source_->endOfStream()) {
+    std::uint64_t got = 0;
+    while (got < size) {
+        std::uint64_t const count = source_->read(buffer + got, size - got);
+        got += count;
+        if (count > 0)
+            continue;
+        if (!growing_ || source_->endOfStream())
+            QUORVEL_THROW(NotEnoughData, "Not enough data");
         DataIO::waitForBytes();
-        got += source_->read(buffer + got, size - got);
     }
-    if (got < size)
-        QUORVEL_THROW(NotEnoughData, "Not enough data");
 }
 
 } // namespace Quorvel::KLV

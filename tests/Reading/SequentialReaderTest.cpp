@@ -60,6 +60,56 @@ TEST(SequentialReader, CallsAHandlerForEachPacketAndEndsQuietlyAnywhere)
         ASSERT_THAT(calls, testing::StartsWith(recorded({whole.begin(), whole.begin() + size})->calls)) << size;
 }
 
+/// This is a pipe. Each call gives at most what lies before the next multiple of 50, and one call fails.
+class Pipe final : public DataIO::Memory::MemoryDataSource {
+public:
+    Pipe(Bytes const& bytes, int callsBeforeFailure)
+        : MemoryDataSource(bytes.data(), bytes.size()),
+          callsBeforeFailure_(callsBeforeFailure)
+    {
+    }
+
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
+    {
+        return MemoryDataSource::read(buffer, available(size));
+    }
+    std::uint64_t skip(std::uint64_t size) override { return MemoryDataSource::skip(available(size)); }
+    bool hasFailed() const { return callsBeforeFailure_ < 0; }
+
+private:
+    std::uint64_t available(std::uint64_t size)
+    {
+        if (callsBeforeFailure_-- == 0)
+            QUORVEL_THROW(IOError, "The socket has timed out.");
+        return std::min(size, 50 - absoluteOffset() % 50);
+    }
+
+    int callsBeforeFailure_;
+};
+
+TEST(SequentialReader, LosesNothingOfAPipeWithoutAWord)
+{
+    Bytes const old = packet(PICTURE, "This is within another packet.");
+    Bytes const file = joined({readFile(dataFile(L"small-partitions.mxf")),
+        packet(PICTURE, std::string(200, ' ') + std::string(old.begin(), old.end()))});
+    std::string const expected = recorded(file)->calls;
+    for (int calls = 0, hasFailed = true; hasFailed; ++calls) {
+        SCOPED_TRACE(calls);
+        Pipe pipe(file, calls);
+        Recorder recorder(pipe, standardDictionary());
+        auto const readOn = [&] {
+            while (recorder.next(MAX_SKIP)) {
+            }
+        };
+        std::wstring const failure = exceptionOf(readOn);
+        if (failure.empty())
+            ASSERT_EQ(recorder.calls, expected);
+        else
+            ASSERT_EQ(failure + L", " + exceptionOf(readOn), L"IOError, InvalidState");
+        hasFailed = pipe.hasFailed();
+    }
+}
+
 TEST(SequentialReader, HandsOverTheHeaderMetadataWithItsPartition)
 {
     Bytes bytes = readFile(dataFile(L"opatom-pcm.mxf"));
@@ -70,6 +120,17 @@ TEST(SequentialReader, HandsOverTheHeaderMetadataWithItsPartition)
     EXPECT_EQ(plain->metadata->darkBegin(), plain->metadata->darkEnd());
     auto const preserving = recorded(bytes, true);
     EXPECT_NE(preserving->metadata->darkBegin(), preserving->metadata->darkEnd());
+
+    std::uint64_t endOfSets = 0;
+    reader.source().seek(header.metadataAbsoluteOffset());
+    while (reader.source().absoluteOffset() < header.indexTableAbsoluteOffset()) {
+        std::uint64_t skipped = 0;
+        auto const packet = reader.klvReader().nextKLV(skipped, 0);
+        if (!KLV::isFillItem(packet->key()))
+            endOfSets = packet->keyAbsoluteOffset() + packet->klvLength();
+    }
+    patch(bytes, 0, HEADER_BYTE_COUNT, endOfSets - header.metadataAbsoluteOffset());
+    EXPECT_EQ(recorded(bytes)->metadata->size(), plain->metadata->size()) << "No fill item follows the last set.";
 
     patch(bytes, 0, HEADER_BYTE_COUNT, 1'000'000);
     EXPECT_EQ(recorded(bytes)->calls, plain->calls) << "The next partition ends the header metadata.";

@@ -8,6 +8,7 @@
 #include <Quorvel/Packs/RandomIndexPack.h>
 
 #include <memory>
+#include <optional>
 
 namespace Quorvel::MXFIO {
 
@@ -19,12 +20,16 @@ class SequentialReader {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// Borrows the source, and reads nothing yet.
+    /// Borrows the source, and reads nothing yet. This source may return fewer bytes than it is asked for, as a pipe
+    /// does, but 0 only at the end of its data.
     SequentialReader(DataIO::DataSource& source, Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
     virtual ~SequentialReader() = default;
 
     /// Reads one packet, or a partition pack with its header metadata, and calls its handler. Returns false at the end
     /// of the stream, wherever that comes. Throws KeyNotFound when no key starts within `maximumToSkip` bytes.
+    ///
+    /// When the source or a handler fails, part of the stream is lost, and every later call throws InvalidState. After
+    /// an exception of the library that only finds fault with the data, the next call goes on.
     bool next(std::uint64_t maximumToSkip);
 
     /// The metadata is null for a partition that has none.
@@ -52,14 +57,17 @@ public:
     void skipFillItem();
 
 private:
+    bool readNext(std::uint64_t maximumToSkip);
     void dispatch(KLV::Key const& key);
+    bool endLastPacket();
     KLV::Key peekKey(std::uint64_t maximumToSkip);
     std::unique_ptr<KLV::Packet> readPacket(std::uint64_t maximumToSkip);
 
     KLV::Reader klvReader_;
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
     std::uint64_t maximumToSkip_ = 0;
-    std::uint64_t packetEnd_ = 0; // The packet that was read last claims to end at this position.
+    std::optional<KLV::PacketHeader> lastPacket_;
+    bool inputFailed_ = false;
 };
 
 } // namespace Quorvel::MXFIO

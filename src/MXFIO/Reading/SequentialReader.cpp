@@ -1,5 +1,6 @@
 #include <Quorvel/MXFIO/SequentialReader.h>
 
+#include <Quorvel/DataIO/GuardInput.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/Templates/Enforcement.h>
 
@@ -25,6 +26,11 @@ SequentialReader::SequentialReader(
 
 bool SequentialReader::next(std::uint64_t maximumToSkip)
 {
+    return DataIO::guardInput(inputFailed_, [&] { return readNext(maximumToSkip); });
+}
+
+bool SequentialReader::readNext(std::uint64_t maximumToSkip)
+{
     if (klvReader_.source().endOfStream())
         return false;
     maximumToSkip_ = maximumToSkip;
@@ -34,11 +40,22 @@ bool SequentialReader::next(std::uint64_t maximumToSkip)
     } catch (Exceptions::NotEnoughData const&) {
         return false;
     } catch (Exceptions::InvalidLength const&) {
-        // The packet has been dropped by now, so the source stands at its end unless the stream ends inside it.
-        if (klvReader_.source().absoluteOffset() < packetEnd_)
+        if (!endLastPacket())
             return false;
         throw;
     }
+}
+
+// A packet that is dropped passes over its own rest, but cannot tell when the source fails there. So this does it again
+// where the source still stands within the last packet. Returns false when the stream ends there.
+bool SequentialReader::endLastPacket()
+{
+    DataIO::DataSource& source = klvReader_.source();
+    std::uint64_t const position = source.absoluteOffset();
+    if (!lastPacket_ || position < lastPacket_->valueOffset() || position >= lastPacket_->endOffset())
+        return true;
+    KLV::Value(source, lastPacket_->endOffset() - position).discard();
+    return source.absoluteOffset() >= lastPacket_->endOffset();
 }
 
 void SequentialReader::dispatch(KLV::Key const& key)
@@ -59,16 +76,17 @@ void SequentialReader::dispatch(KLV::Key const& key)
 
 KLV::Key SequentialReader::peekKey(std::uint64_t maximumToSkip)
 {
+    endLastPacket();
     std::uint64_t skipped = 0;
     return klvReader_.peekNextKey(skipped, maximumToSkip);
 }
 
 std::unique_ptr<KLV::Packet> SequentialReader::readPacket(std::uint64_t maximumToSkip)
 {
+    endLastPacket();
     std::uint64_t skipped = 0;
-    KLV::PacketHeader const header = klvReader_.nextHeader(skipped, maximumToSkip);
-    packetEnd_ = header.endOffset();
-    return klvReader_.openValue(header);
+    lastPacket_ = klvReader_.nextHeader(skipped, maximumToSkip);
+    return klvReader_.openValue(*lastPacket_);
 }
 
 void SequentialReader::loadPartition()
