@@ -141,6 +141,13 @@ std::uint64_t WatchedSource::read(std::uint8_t* buffer, std::uint64_t size)
     return MemoryDataSource::read(buffer, size);
 }
 
+std::uint64_t WatchedSource::skip(std::uint64_t size)
+{
+    if (failsToSkip)
+        QUORVEL_THROW(IOError, "The disk is gone.");
+    return MemoryDataSource::skip(size);
+}
+
 std::uint64_t WatchedSource::seek(std::uint64_t position)
 {
     ++seeks;

@@ -95,11 +95,13 @@ public:
     explicit WatchedSource(Bytes const& bytes) : MemoryDataSource(bytes.data(), bytes.size()) {}
 
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
+    std::uint64_t skip(std::uint64_t size) override;
     std::uint64_t seek(std::uint64_t position) override;
 
     std::uint64_t bytesRead = 0;
     std::uint64_t seeks = 0;
     bool failsToRead = false;
+    bool failsToSkip = false;
     /// After so many reads, one fails.
     std::optional<int> readsBeforeFailure;
 };

@@ -257,6 +257,10 @@ TEST(Partition, LoadsAllMetadataButDamagedSets)
     Partition& header = *reader.headerPartition();
     Templates::SharedPtr<Listener> const listener(new Listener);
     header.setPartitionListener(listener);
+    reader.watched().failsToSkip = true;
+    EXPECT_EQ(exceptionOf([&] { header.metadata(); }), L"IOError") << "The fill behind the sets must be passed over.";
+    reader.watched().failsToSkip = false;
+    listener->events.clear();
     std::uint32_t const sets = header.metadata()->size();
     EXPECT_EQ(header.metadata(), header.metadata());
     EXPECT_THAT(listener->events, testing::MatchesRegex("pmf+"));

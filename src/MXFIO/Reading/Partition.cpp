@@ -76,8 +76,11 @@ Templates::SharedPtr<Metadata::PartitionMetadata> Partition::loadMetadata() cons
         listener_->createdPartitionMetadata(metadata.get());
 
     std::uint64_t skipped = 0;
-    while (reader_.source().absoluteOffset() < indexTableAbsoluteOffset())
-        loadSet(*reader_.klvReader().nextKLV(skipped, maximumToSkip_), *metadata);
+    while (reader_.source().absoluteOffset() < indexTableAbsoluteOffset()) {
+        std::unique_ptr<KLV::Packet> const packet = reader_.klvReader().nextKLV(skipped, maximumToSkip_);
+        loadSet(*packet, *metadata);
+        packet->value().discard(); // Unlike the destructor, this throws when the source fails.
+    }
     return metadata;
 }
 
