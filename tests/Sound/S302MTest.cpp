@@ -85,21 +85,6 @@ TEST(S302MSource, EndsForGoodAtABadPacket)
     EXPECT_EQ(exceptionOf([&] { decoded(good + packetsFrom({.channels = 4}, "aabbccdd")); }), L"InvalidFormat");
 }
 
-TEST(S302MSource, MutesAPacketThatHasLostBytes)
-{
-    for (WaveFormat const format : {WaveFormat{}, {.channels = 8, .bits = 24}}) {
-        std::string stream, expected;
-        for (int packet = 0; packet < 5; ++packet) {
-            std::string const sound = noise((packet % 2 == 0 ? 1602 : 1601) * format.frameSize());
-            std::string const bytes = packetsFrom(format, sound);
-            bool const isCut = packet == 0 || packet == 2;
-            stream += isCut ? std::string(bytes).erase(1000, 184) : bytes;
-            expected += isCut ? std::string(sound.size(), '\0') : sound;
-        }
-        EXPECT_TRUE(decoded(stream) == expected) << format.channels << " channels";
-    }
-}
-
 TEST(S302MSource, LosesNothingWhenItsInputFails)
 {
     std::string const packets = packetsFrom({}, "aabbccdd") + packetsFrom({}, "eeff");

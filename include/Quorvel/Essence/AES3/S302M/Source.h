@@ -15,8 +15,7 @@ class PacketReader;
 /// Decodes a stream of SMPTE 302M packets to interleaved little-endian PCM; 20-bit samples fill the top of three bytes.
 ///
 /// A stream whose first packet is bad is invalid and gives nothing. A later packet that is cut or holds no whole number
-/// of sample frames ends the sound behind its last whole frame; one with other channels or bits throws InvalidFormat. A
-/// packet that has lost bytes in front of the next one becomes silence of the same length.
+/// of sample frames ends the sound behind its last whole frame; one with other channels or bits throws InvalidFormat.
 class Source : public DataIO::SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -18,9 +18,7 @@ struct Packet {
     bool isWhole() const { return frames->size() == header.audioPacketSize(); }
 };
 
-/// Cuts a SMPTE 302M stream into packets. They have no sync word, so the first bad one ends the stream for good. Only a
-/// packet that has lost bytes does not, if the next one begins where it then ends. As nothing tells which of its
-/// samples are right, it becomes silence.
+/// Cuts a SMPTE 302M stream into packets. They have no sync word, so the first bad one ends the stream for good.
 class PacketReader {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -41,8 +39,6 @@ public:
 
 private:
     void checkFormat(Header const& header);
-    std::uint64_t presentPayload(Header const& header);
-    DataIO::Chain peek(std::uint64_t size);
 
     DataIO::SliceReader reader_;
     std::optional<Header> firstHeader_;
