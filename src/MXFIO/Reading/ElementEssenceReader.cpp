@@ -47,13 +47,15 @@ void ElementEssenceReader::startAtWalker(long long contentPackage)
     firstContentPackage_ = place_.contentPackage < contentPackage ? contentPackage : 0;
 }
 
-// Where the index has led into a packet, the nearest content package before that it has right is counted from.
+// Where the index has led into a packet, a content package before that it has right is counted from.
 void ElementEssenceReader::settlePlace()
 {
     long long const sought = contentPackage();
-    for (long long first = sought; place_.isUnseen && !setup().walker.hasPacketAt(place_); --first) {
-        if (setup().container.seek(first))
+    for (long long distance = 0; place_.isUnseen && !setup().walker.hasPacketAt(place_); distance = 2 * distance + 1) {
+        if (setup().container.seek(std::max(sought - distance, 0LL)))
             startAtWalker(sought);
+        else if (distance >= sought)
+            QUORVEL_THROW(InvalidFormat, "The index table leads into the middle of a packet.");
     }
     place_.isUnseen = false;
 }
