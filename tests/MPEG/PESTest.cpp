@@ -89,6 +89,8 @@ TEST(PESParser, LosesOnlyWhatAPacketHasLost)
         {"pictures", damaged(0xE0) + pesPacket(0xE0, "two") + pesPacket(0xE0, "three"), "one,twothree"},
         {"sound without sync words", damaged(0xBD) + pesPacket(0xBD, "two") + pesPacket(0xBD, "three"),
             "one,\0\0\0\0\0twothree"s},
+        {"SMPTE 302M sound", pesPacket(0xBD, "\0\4\0\x20loud"s).erase(9 + 6, 1) + pesPacket(0xBD, "two"),
+            "\0\4\0\x20\0\0\0\0two"s},
         {"another stream", pesPacket(0xE0, "one") + damaged(0xC0) + pesPacket(0xE0, "two"), "onetwo"},
         {"a packet that looks like another", pesPacket(0xBD, startCode(0xBD)) + pesPacket(0xBD, "two"),
             startCode(0xBD) + "two"},

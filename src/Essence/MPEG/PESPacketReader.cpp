@@ -23,6 +23,22 @@ std::unique_ptr<DataIO::Slice> zeros(std::uint64_t size)
     return slice;
 }
 
+/// Gives a payload of private stream 1 that has lost bytes its stated size again. Sound in it, as that of SMPTE 302M,
+/// has no sync words, so the packets behind keep their time only then.
+void makeUpForLostBytes(DataIO::Chain& payload, std::uint64_t size)
+{
+    // The payload of SMPTE 302M is one audio packet, whose header begins with audio_packet_size. Samples behind the gap
+    // are out of step and would be loud noise, and nothing tells where it is, so all of them become silence.
+    constexpr std::uint64_t AUDIO_HEADER_SIZE = 4;
+    if (payload.size() > AUDIO_HEADER_SIZE) {
+        auto const header = payload.makeSlice(0, AUDIO_HEADER_SIZE);
+        DataIO::Chain samples;
+        if (AUDIO_HEADER_SIZE + ByteCoders::loadBigEndian<std::uint16_t>(header->data()) == size)
+            payload.chopEnd(payload.size() - AUDIO_HEADER_SIZE, samples);
+    }
+    payload.push_back(zeros(size - payload.size()));
+}
+
 } // namespace
 
 PESPacketReader::PESPacketReader(
@@ -120,14 +136,11 @@ void PESPacketReader::loadPacket()
     pts_ = head.pts;
     if (!head.payloadSize)
         return loadUnboundedPayload();
-    if (keepSkippedBytes_)
-        payload_.push_back(skipped);
-    std::uint64_t const end = payload_.size() + *head.payloadSize;
     readPacketBytes(reader_, *head.payloadSize, *streamId_, payload_);
-    // Sound in a private stream, as that of SMPTE 302M, has no sync words. Its next packets keep their time only if
-    // this one keeps its size.
-    if (streamId_ == PRIVATE_STREAM_1 && payload_.size() < end && reader_.hasData())
-        payload_.push_back(zeros(end - payload_.size()));
+    if (streamId_ == PRIVATE_STREAM_1 && payload_.size() < *head.payloadSize && reader_.hasData())
+        makeUpForLostBytes(payload_, *head.payloadSize);
+    if (keepSkippedBytes_)
+        payload_.push_front(skipped);
 }
 
 /// Takes all bytes up to the next packet of the same stream.

@@ -13,8 +13,8 @@ class PESPacketReader;
 /// Delivers the payload of one stream of PES packets, which is its elementary stream. The input is a program stream or
 /// one PID of a transport stream, and the parser follows the stream_id of the first packet in it.
 ///
-/// A packet that has lost bytes ends where the next one begins. In private stream 1, zeros then make up for them, so
-/// that the sound of SMPTE 302M behind it keeps its time.
+/// A packet that has lost bytes ends where the next one begins. In private stream 1, zeros then make up for them, and a
+/// packet of SMPTE 302M sound becomes silence, so that the sound behind it keeps its time.
 ///
 /// The first call of any operation reads that packet. When there is none within the maximum to skip, this call and
 /// all later ones throw InvalidFormat. So does a damaged PES header, while one that is cut throws NotEnoughData.
