@@ -50,7 +50,7 @@ Value::Value(DataIO::DataSource& source, std::uint64_t length, DataIO::Streaming
 Value::~Value()
 {
     try {
-        discard();
+        skip(remaining());
     } catch (...) { // the next read of the source meets the fault again
     }
 }
@@ -86,6 +86,12 @@ std::uint64_t Value::skip(std::uint64_t size)
         DataIO::waitForBytes();
     }
     return skipped;
+}
+
+void Value::discard()
+{
+    throwFailure();
+    skip(remaining());
 }
 
 void Value::readValue(std::uint8_t* buffer, std::uint64_t size)

@@ -60,7 +60,8 @@ TEST(SequentialReader, CallsAHandlerForEachPacketAndEndsQuietlyAnywhere)
         ASSERT_THAT(calls, testing::StartsWith(recorded({whole.begin(), whole.begin() + size})->calls)) << size;
 }
 
-/// This is a pipe. Each call gives at most what lies before the next multiple of 50, and one call fails.
+/// This is a pipe. Each call gives at most what lies before the next multiple of 50, and one call fails. What that call
+/// had taken from the pipe by then is lost, and its position does not count it.
 class Pipe final : public DataIO::Memory::MemoryDataSource {
 public:
     Pipe(Bytes const& bytes, int callsBeforeFailure)
@@ -74,17 +75,21 @@ public:
         return MemoryDataSource::read(buffer, available(size));
     }
     std::uint64_t skip(std::uint64_t size) override { return MemoryDataSource::skip(available(size)); }
+    std::uint64_t absoluteOffset() const override { return MemoryDataSource::absoluteOffset() - lost_; }
     bool hasFailed() const { return callsBeforeFailure_ < 0; }
 
 private:
     std::uint64_t available(std::uint64_t size)
     {
-        if (callsBeforeFailure_-- == 0)
+        if (callsBeforeFailure_-- == 0) {
+            lost_ = MemoryDataSource::skip(size / 2);
             QUORVEL_THROW(IOError, "The socket has timed out.");
+        }
         return std::min(size, 50 - absoluteOffset() % 50);
     }
 
     int callsBeforeFailure_;
+    std::uint64_t lost_ = 0;
 };
 
 TEST(SequentialReader, LosesNothingOfAPipeWithoutAWord)
@@ -105,9 +110,36 @@ TEST(SequentialReader, LosesNothingOfAPipeWithoutAWord)
         if (failure.empty())
             ASSERT_EQ(recorder.calls, expected);
         else
-            ASSERT_EQ(failure + L", " + exceptionOf(readOn), L"IOError, InvalidState");
+            ASSERT_EQ(exceptionOf(readOn), L"InvalidState") << "after " << failure;
         hasFailed = pipe.hasFailed();
     }
+}
+
+/// This expects packets within the essence.
+class NestedReader final : public MXFIO::SequentialReader {
+public:
+    using SequentialReader::SequentialReader;
+
+    void handleEssence(std::unique_ptr<KLV::Packet> packet) override
+    {
+        std::uint64_t skipped = 0;
+        KLV::Reader(packet->value()).nextKLV(skipped, 0);
+        ++found;
+    }
+
+    int found = 0;
+};
+
+TEST(SequentialReader, GoesOnBehindAPacketThatAHandlerFindsTooShort)
+{
+    Bytes const inner = packet(PICTURE, "");
+    Bytes const bytes = packets(PICTURE, {"short", std::string(inner.begin(), inner.end())});
+    DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
+    NestedReader reader(source, standardDictionary());
+    EXPECT_EQ(exceptionOf([&] { reader.next(0); }), L"NotEnoughData");
+    EXPECT_TRUE(reader.next(0));
+    EXPECT_FALSE(reader.next(0));
+    EXPECT_EQ(reader.found, 1);
 }
 
 TEST(SequentialReader, HandsOverTheHeaderMetadataWithItsPartition)

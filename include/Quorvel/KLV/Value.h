@@ -34,7 +34,8 @@ public:
     std::uint64_t skip(std::uint64_t size) override;
     /// Returns what is left of the length that the file claims, whether or not the source has as much.
     std::uint64_t remaining() const override;
-    void discard() override { skip(remaining()); }
+    /// Throws first what `readUpTo` has yet to tell.
+    void discard() override;
 
     /// Reads exactly `size` bytes, or throws InvalidLength with those it got.
     void readValue(std::uint8_t* buffer, std::uint64_t size);

@@ -8,7 +8,6 @@
 #include <Quorvel/Packs/RandomIndexPack.h>
 
 #include <memory>
-#include <optional>
 
 namespace Quorvel::MXFIO {
 
@@ -58,16 +57,19 @@ public:
 
 private:
     bool readNext(std::uint64_t maximumToSkip);
+    bool endsHere() const;
     void dispatch(KLV::Key const& key);
-    bool endLastPacket();
+    template <typename Step>
+    auto readKey(Step&& step);
     KLV::Key peekKey(std::uint64_t maximumToSkip);
     std::unique_ptr<KLV::Packet> readPacket(std::uint64_t maximumToSkip);
 
     KLV::Reader klvReader_;
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
     std::uint64_t maximumToSkip_ = 0;
-    std::optional<KLV::PacketHeader> lastPacket_;
-    bool inputFailed_ = false;
+    std::uint64_t packetEnd_ = 0; // The packet that was read last claims to end at this position.
+    bool hasEnded_ = false;       // inside a key or a length, or in front of them
+    Templates::SharedPtr<bool> inputFailed_{new bool(false)}; // The packets have a share, as a handler may keep one.
 };
 
 } // namespace Quorvel::MXFIO

@@ -15,6 +15,28 @@ bool endsHeaderMetadata(KLV::Key const& key)
     return KLV::isIndexTableKlvSegment(key) || KLV::isEssence(key) || Packs::isPartitionPack(key);
 }
 
+/// This is a packet of a stream. When the source fails to pass over what the host has left of it, nobody knows where
+/// the stream then stands. A destructor cannot throw that, so it tells the reader.
+class StreamPacket final : public KLV::Packet {
+public:
+    StreamPacket(KLV::PacketHeader const& header, DataIO::DataSource& source, Templates::SharedPtr<bool> inputFailed)
+        : Packet(header.key, header.berLength, header.length, source, header.keyOffset),
+          inputFailed_(std::move(inputFailed))
+    {
+    }
+    ~StreamPacket() override
+    {
+        try {
+            value().discard();
+        } catch (...) {
+            *inputFailed_ = true;
+        }
+    }
+
+private:
+    Templates::SharedPtr<bool> inputFailed_;
+};
+
 } // namespace
 
 SequentialReader::SequentialReader(
@@ -26,7 +48,7 @@ SequentialReader::SequentialReader(
 
 bool SequentialReader::next(std::uint64_t maximumToSkip)
 {
-    return DataIO::guardInput(inputFailed_, [&] { return readNext(maximumToSkip); });
+    return DataIO::guardInput(*inputFailed_, [&] { return readNext(maximumToSkip); });
 }
 
 bool SequentialReader::readNext(std::uint64_t maximumToSkip)
@@ -38,24 +60,21 @@ bool SequentialReader::readNext(std::uint64_t maximumToSkip)
         dispatch(peekKey(maximumToSkip));
         return true;
     } catch (Exceptions::NotEnoughData const&) {
-        return false;
+        if (endsHere())
+            return false;
+        throw; // A handler has found that its packet is too short.
     } catch (Exceptions::InvalidLength const&) {
-        if (!endLastPacket())
+        if (endsHere())
             return false;
         throw;
     }
 }
 
-// A packet that is dropped passes over its own rest, but cannot tell when the source fails there. So this does it again
-// where the source still stands within the last packet. Returns false when the stream ends there.
-bool SequentialReader::endLastPacket()
+bool SequentialReader::endsHere() const
 {
-    DataIO::DataSource& source = klvReader_.source();
-    std::uint64_t const position = source.absoluteOffset();
-    if (!lastPacket_ || position < lastPacket_->valueOffset() || position >= lastPacket_->endOffset())
-        return true;
-    KLV::Value(source, lastPacket_->endOffset() - position).discard();
-    return source.absoluteOffset() >= lastPacket_->endOffset();
+    DataIO::refuseFailedInput(*inputFailed_);
+    // The last packet has been dropped by now, so the source stands at its end unless the stream ends inside it.
+    return hasEnded_ || klvReader_.source().absoluteOffset() < packetEnd_;
 }
 
 void SequentialReader::dispatch(KLV::Key const& key)
@@ -74,19 +93,30 @@ void SequentialReader::dispatch(KLV::Key const& key)
         handleUnknown(readPacket(maximumToSkip_));
 }
 
+template <typename Step>
+auto SequentialReader::readKey(Step&& step)
+{
+    DataIO::refuseFailedInput(*inputFailed_);
+    try {
+        return step();
+    } catch (Exceptions::NotEnoughData const&) {
+        hasEnded_ = true;
+        throw;
+    }
+}
+
 KLV::Key SequentialReader::peekKey(std::uint64_t maximumToSkip)
 {
-    endLastPacket();
     std::uint64_t skipped = 0;
-    return klvReader_.peekNextKey(skipped, maximumToSkip);
+    return readKey([&] { return klvReader_.peekNextKey(skipped, maximumToSkip); });
 }
 
 std::unique_ptr<KLV::Packet> SequentialReader::readPacket(std::uint64_t maximumToSkip)
 {
-    endLastPacket();
     std::uint64_t skipped = 0;
-    lastPacket_ = klvReader_.nextHeader(skipped, maximumToSkip);
-    return klvReader_.openValue(*lastPacket_);
+    KLV::PacketHeader const header = readKey([&] { return klvReader_.nextHeader(skipped, maximumToSkip); });
+    packetEnd_ = header.endOffset();
+    return std::make_unique<StreamPacket>(header, klvReader_.source(), inputFailed_);
 }
 
 void SequentialReader::loadPartition()
