@@ -138,7 +138,7 @@ std::uint64_t WatchedSource::read(std::uint8_t* buffer, std::uint64_t size)
     if (failsToRead || (readsBeforeFailure && (*readsBeforeFailure)-- == 0))
         QUORVEL_THROW(IOError, "The disk is gone.");
     bytesRead += size;
-    return MemoryDataSource::read(buffer, size);
+    return MemoryDataSource::read(buffer, std::min(size, largestRead));
 }
 
 std::uint64_t WatchedSource::skip(std::uint64_t size)

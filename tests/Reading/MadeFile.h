@@ -104,6 +104,7 @@ public:
     bool failsToSkip = false;
     /// After so many reads, one fails.
     std::optional<int> readsBeforeFailure;
+    std::uint64_t largestRead = UINT64_MAX;
 };
 
 /// This is a reader of a made file that counts the partition packs which it reads.

@@ -196,9 +196,17 @@ TEST(Reader2, SearchesBackwardsThroughEssence)
     for (std::size_t extra = 0; extra < 18; ++extra) {
         MadeFile const file{{{}, {packet(PICTURE, clip.substr(200'000 - (3 * 65536 - 128 + extra)))}}, false};
         ReaderOf<> reader(file.bytes());
+        reader.watched().largestRead = 50'000;
         EXPECT_EQ(reader.lastPartition(100'000), nullptr);
         EXPECT_EQ(reader.lastPartition()->partitionAbsoluteOffset(), file.offsets()[1]) << extra;
     }
+}
+
+TEST(Reader, FindsTheRIPOfASourceThatGivesFewBytesAtOnce)
+{
+    ReaderOf<> reader(fourPartitions().bytes());
+    reader.watched().largestRead = 3;
+    EXPECT_TRUE(reader.loadRIP());
 }
 
 TEST(Reader2, RefusesAFooterOffsetThatLeadsElsewhere)

@@ -229,14 +229,14 @@ bool Reader::loadRIP()
     std::uint64_t const fileSize = dataEnd(*this);
     if (fileSize < RIP_LENGTH_SIZE)
         return false;
-    std::uint8_t field[RIP_LENGTH_SIZE] = {};
-    source_.seek(fileSize - RIP_LENGTH_SIZE);
-    source_.read(field, RIP_LENGTH_SIZE);
-    auto const ripSize = ByteCoders::loadBigEndian<std::uint32_t>(field);
-    if (ripSize >= fileSize || ripSize < MIN_RIP_SIZE)
-        return false;
-
     try {
+        std::uint8_t field[RIP_LENGTH_SIZE];
+        source_.seek(fileSize - RIP_LENGTH_SIZE);
+        KLV::Value(source_, RIP_LENGTH_SIZE, nullptr).readValue(field, RIP_LENGTH_SIZE);
+        auto const ripSize = ByteCoders::loadBigEndian<std::uint32_t>(field);
+        if (ripSize >= fileSize || ripSize < MIN_RIP_SIZE)
+            return false;
+
         source_.seek(fileSize - ripSize);
         std::uint64_t skipped = 0;
         rip_.reset(new Packs::RandomIndexPack(*KLV::Reader(*availableData_).nextKLV(skipped, 0)));

@@ -48,7 +48,11 @@ bool searchKeysBackwards(Reader& reader, std::uint64_t begin, Predicate isWanted
         std::uint64_t const start = std::max(begin, saturatingDifference(end, SEARCH_BLOCK_SIZE));
         block.resize(end - start + KLV::KEY_SIZE - 1); // The last key may reach into the block searched before.
         reader.source().seek(start);
-        block.resize(reader.klvReader().source().read(block.data(), block.size()));
+        KLV::Value value(reader.klvReader().source(), block.size());
+        std::size_t size = 0;
+        while (std::uint64_t const count = value.readUpTo(block.data() + size, block.size() - size))
+            size += count;
+        block.resize(size);
         std::vector<std::size_t> const offsets = keyOffsets(block);
         for (auto offset = offsets.rbegin(); offset != offsets.rend(); ++offset) {
             if (isWanted(KLV::Key(&block[*offset]), start + *offset))
