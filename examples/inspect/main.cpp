@@ -5,6 +5,7 @@
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 
+#include <cstdio>
 #include <iostream>
 #include <stdexcept>
 
@@ -48,6 +49,8 @@ int main(int argc, char* argv[])
     }
     try {
         inspect(argv[argc - 1], option);
+        if (!std::cout.flush() || std::fclose(stdout) != 0) // A file server may tell only now that it is full.
+            throw std::runtime_error("The output cannot be written.");
         return 0;
     } catch (...) {
         std::cerr << argv[argc - 1] << ": " << Host::currentReason() << '\n';
