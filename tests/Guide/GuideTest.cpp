@@ -154,7 +154,7 @@ bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* na
     }
     if (!sink.flush())
         throw std::runtime_error("The file cannot be written.");
-    return true;
+    return !copies.empty();
 }
 
 SharedPtr<DataIO::SliceSource> open(wchar_t const* path)
@@ -226,25 +226,45 @@ std::unique_ptr<GenericContainer::Source> containerOfLiveStream(
     for (auto const& [pid, stream] : demultiplexer.initialize(SEARCH_LIMIT))
         packets.emplace_back(
             new Essence::MPEG::PESParser(demultiplexer.enableSliceSource(pid, nullptr), MAXIMUM_TO_SKIP, false));
-
-    // The file starts with the first sequence header. Earlier sound is dropped. Time stamps tick at 90 kHz.
     SharedPtr<DataIO::SliceReader> video(new DataIO::SliceReader(packets.at(0)));
     SharedPtr<DataIO::SliceReader> audio(new DataIO::SliceReader(packets.at(1)));
+    auto const timeOf = [&](int stream) { return static_cast<long long>(packets[stream]->pts()); }; // at 90 kHz
+
+    // The file starts with the first sequence header for which there is sound.
+    audio->hasData();
     DataIO::SyncResult dropped;
-    DataIO::SyncWordFinder(*video, 0xB3010000, 0xFFFFFFFF).find(SEARCH_LIMIT, dropped);
-    while (audio->hasData() && packets[1]->pts() < packets[0]->pts())
-        audio->skip(audio->cachedSize());
-    Templates::Rational<long long> const delay(packets[1]->pts() - packets[0]->pts(), 90'000);
+    DataIO::SyncWordFinder sequenceHeader(*video, 0xB3010000, 0xFFFFFFFF);
+    while (sequenceHeader.find(SEARCH_LIMIT, dropped) && timeOf(0) < timeOf(1))
+        video->skip(4);
+    long long start = timeOf(0);
+
+    // B pictures that are stored behind the first picture may be shown before it. Its temporal_reference counts them.
+    DataIO::SyncResult headers;
+    DataIO::SyncWordFinder(*video, 0x00010000, 0xFFFFFFFF).find(SEARCH_LIMIT, headers);
+    auto pictureHeader = video->readAligned(6);
+    int const shownBefore = pictureHeader->data()[4] << 2 | pictureHeader->data()[5] >> 6;
+    video->unget(std::move(pictureHeader));
+    video->unget(headers.skipped);
 
     SharedPtr<EssenceAnalyzer> pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(video, false, 0xE0));
-    SharedPtr<EssenceAnalyzer> sound(new MPEG::ESAudio::ESAudioEssenceAnalyzer(audio, false, 0xC0));
-    sound->maximumToSkip(MAXIMUM_TO_SKIP); // The sound may begin within a frame.
-    if (!pictures->preload())              // Their rate is known only after this.
+    if (!pictures->preload()) // Their rate is known only after this.
         throw std::runtime_error("The stream has no pictures.");
     Templates::Rational<int> const rate = pictures->editRate();
+    start -= 90'000LL * shownBefore * rate.denominator() / rate.numerator();
+
+    // Earlier sound is dropped: whole packets, and then a share of the one that is heard at the start.
+    while (audio->hasData() && timeOf(1) < start) {
+        long long const begin = timeOf(1);
+        std::uint64_t const size = audio->cachedSize();
+        long long const end = audio->hasData(size + 1) ? timeOf(1) : start;
+        audio->skip(end > start ? size * (start - begin) / (end - begin) : size);
+    }
+    SharedPtr<EssenceAnalyzer> sound(new MPEG::ESAudio::ESAudioEssenceAnalyzer(audio, false, 0xC0));
+    sound->maximumToSkip(MAXIMUM_TO_SKIP); // The sound may begin within a frame.
+
     Multiplexer::Mux mux(metadata, Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
     mux.addAnalyzer(pictures, false, 0, false);
-    mux.addAnalyzer(sound, false, std::min(delay, 1 / Templates::Rational<long long>(rate)), false);
+    mux.addAnalyzer(sound, false, 0, false);
     return mux.commit();
 }
 
@@ -319,8 +339,11 @@ TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)
     std::wstring const file = Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -f lavfi -i anoisesrc=r=48000 -t 4 "
                                             "-c:v mpeg2video -g 12 -bf 2 -c:a mp2",
         folder_ / L"stream.ts");
-    std::string const pictures =
-        Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:v -c copy -f mpeg2video -");
+    auto const essence = [&](char const* options) {
+        return Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -c copy " + options + " -");
+    };
+    std::string const pictures = essence("-map 0:v -f mpeg2video");
+    std::string const sound = essence("-map 0:a -f mp2");
     std::size_t const placeWithinAGOP = 188 * 900;
     std::string const stream = Tests::readString(file).substr(placeWithinAGOP);
 
@@ -343,9 +366,18 @@ TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)
         items[packet->key()[12]] += Tests::bytesOf(packet->value());
     }
     EXPECT_TRUE(items[0x15].starts_with(std::string("\0\0\1\xB3", 4)));
-    EXPECT_NE(pictures.find(items[0x15]), std::string::npos);
+    std::size_t const picturesStart = pictures.find(items[0x15]), soundStart = sound.find(items[0x16]);
+    ASSERT_NE(picturesStart, std::string::npos);
+    ASSERT_NE(soundStart, std::string::npos);
     EXPECT_GT(items[0x15].size(), 70'000U);
     EXPECT_GT(items[0x16].size(), 100'000U);
+
+    // The sound of MPEG audio at 384 kbit/s, as ffmpeg makes it, has 48 bytes for each millisecond.
+    int droppedPictures = 0;
+    for (std::size_t at = 0; (at = pictures.find(std::string("\0\0\1\0", 4), at)) < picturesStart; ++at)
+        ++droppedPictures;
+    EXPECT_NEAR(static_cast<double>(soundStart) / 48, 40 * droppedPictures, 40)
+        << "The sound starts with the pictures.";
 }
 
 TEST_F(Guide, RenamesAClipInPlaceOrLeavesItAlone)
@@ -357,6 +389,9 @@ TEST_F(Guide, RenamesAClipInPlaceOrLeavesItAlone)
     EXPECT_TRUE(rename(clip_.c_str(), dictionary_, L"Sunrise"));
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", clip_), "Sunrise\n");
     EXPECT_EQ(Tests::readFile(clip_).size(), before.size());
+
+    Tests::writeFile(clip_, {});
+    EXPECT_FALSE(rename(clip_.c_str(), dictionary_, L"Sunrise")) << "The file has no header metadata.";
 }
 
 TEST_F(Guide, RenamesAFileWhoseLengthFieldsAreShort)
