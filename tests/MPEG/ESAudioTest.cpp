@@ -104,6 +104,7 @@ TEST(ESAudio, FindsTheFirstTrueFrameOfACutStream)
         {"samples that look like an invalid header", "x\xFF\xFF\xFF\xFFx", 2},
         {"samples that look like a short frame", "x" + frame(MPEG_1, LAYER_I, 1, 0, 100), 2},
         {"samples that look like a frame of the stream", "x" + good.substr(0, 100), 2},
+        {"a cut right in front of such samples", good.substr(0, 100), 2},
         {"a true frame in front of a gap", "x" + good + "x", 3},
     };
     for (auto const& row : cases) {

@@ -78,8 +78,8 @@ bool ESAudioEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataI
 {
     if (!finder_.find(maxSkip, result))
         return endEssence();
-    bool const beginsWithinAFrame = !header_ && !result.skipped.empty();
-    if (beginsWithinAFrame)
+    bool const mayBeginWithinAFrame = !header_ && maxSkip > 0;
+    if (mayBeginWithinAFrame)
         reader().read(distanceToFirstFrame(reader(), maxSkip - result.skipped.size()), result.skipped);
     return true;
 }
