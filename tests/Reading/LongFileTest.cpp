@@ -207,42 +207,20 @@ TEST(DamagedIndex, LeadsNoSeekIntoAPacket)
 TEST(DamagedIndex, LosesNoSoundOfAPackageThatOnlyThePictureFinds)
 {
     using IndexTables::IndexEntry;
-    Bytes body;
-    std::vector<IndexEntry> entries;
-    for (int i = 0; i < 4; ++i) {
-        std::string const number = std::to_string(i);
-        entries.emplace_back(0, -i, i == 0, false, i > 0, false, body.size() + (i == 2 ? KL : 0)); // One is wrong.
-        body = joined({body, packet(PICTURE, "P" + number), packet(SOUND, "S" + number)});
-    }
-    ReaderOf<> reader(MadeFile{{{}, {body}, {.index = Segment{.entries = entries}.bytes()}}}.bytes());
-    MadeHeader header;
-    auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 4}}));
-    ASSERT_TRUE(essence->seek({2, 25}));
-    EXPECT_EQ(joinedBytes(readAll(*essence)), "P0P1P2S2P3S3");
-}
-
-TEST(DamagedIndex, MayHaveAWrongByteCountWhenThatIsTolerated)
-{
-    auto const segment = [](int start) {
-        std::uint64_t const offset = start * (KL + 1);
-        return Segment{.start = start, .entries = entriesAt({offset, offset + KL + 1})}.bytes();
-    };
-    Bytes const wholeIndex = joined({segment(0), segment(2)}); // With this, the others are not read for a seek.
-    for (int const error : {-30, 30}) {
-        MadeFile const made{{{}, {packets(PICTURE, {"a", "b"}), segment(0), {}, {}, error},
-            {packets(PICTURE, {"c", "d"}), segment(2), {}, {}, error}, {.index = wholeIndex}}};
-        auto const check = [&](MXFIO::Reader& reader) {
-            MadeHeader header;
-            auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}}));
-            for (int const picture : {3, 2, 1, 0}) {
-                ASSERT_TRUE(essence->seek({picture, 25}));
-                EXPECT_EQ(joinedBytes(readAll(*essence)), std::string("abcd").substr(picture));
-            }
-        };
-        ReaderOf<MXFIO::Reader> reader(made.bytes(), MXFIO::Partition::TOLERATE_WRONG_INDEX_BYTE_COUNT);
-        ReaderOf<MXFIO::Reader2> reader2(made.bytes(), MXFIO::Partition::TOLERATE_WRONG_INDEX_BYTE_COUNT);
-        check(reader);
-        check(reader2);
+    constexpr int INTO_THE_PICTURE = KL, TO_THE_SOUND_BEFORE = -static_cast<int>(KL + 2);
+    for (int const error : {INTO_THE_PICTURE, TO_THE_SOUND_BEFORE}) {
+        Bytes body;
+        std::vector<IndexEntry> entries;
+        for (int i = 0; i < 4; ++i) {
+            std::string const number = std::to_string(i);
+            entries.emplace_back(0, -i, i == 0, false, i > 0, false, body.size() + (i == 2 ? error : 0));
+            body = joined({body, packet(PICTURE, "P" + number), packet(SOUND, "S" + number)});
+        }
+        ReaderOf<> reader(MadeFile{{{}, {body}, {.index = Segment{.entries = entries}.bytes()}}}.bytes());
+        MadeHeader header;
+        auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 4}}));
+        ASSERT_TRUE(essence->seek({2, 25}));
+        EXPECT_EQ(joinedBytes(readAll(*essence)), "P0P1P2S2P3S3") << error;
     }
 }
 

@@ -10,6 +10,7 @@
 #include <Quorvel/MXFIO/Seeker.h>
 #include <Quorvel/MXFIO/SystemItemKLVPacketListener.h>
 
+#include <algorithm>
 #include <limits>
 
 namespace Quorvel::MXFIO {
@@ -78,19 +79,37 @@ bool ContainerWalker::goTo(
 bool ContainerWalker::expectPacket()
 {
     place_.isUnseen = looksArePostponed_;
-    return looksArePostponed_ || hasPacketAt(place_);
+    return looksArePostponed_ || hasPacketAt(place_, [](KLV::Key const&) { return true; });
 }
 
-bool ContainerWalker::hasPacketAt(Place const& place) const
+template <typename Condition>
+bool ContainerWalker::hasPacketAt(Place const& place, Condition condition) const
 {
     Lookup const lookup(reader_);
     try {
-        return !moveSource(reader_, place.position) || place.partition->nextBodyHeader(0);
+        if (!moveSource(reader_, place.position))
+            return true;
+        std::optional<KLV::PacketHeader> const header = place.partition->nextBodyHeader(0);
+        return header && condition(header->key);
     } catch (Exceptions::KeyNotFound const&) {
         return false;
     } catch (Exceptions::NotEnoughData const&) {
         return true; // The packet has yet to arrive.
     }
+}
+
+bool ContainerWalker::hasExpectedElementAt(Place const& place) const
+{
+    return hasPacketAt(place, [&](KLV::Key const& key) {
+        std::optional<std::uint32_t> const found = seeker_.findElement(key);
+        if (!found || *found == place.elementIndex)
+            return true;
+        // An index leads to an element by way of the system items right before it.
+        std::vector<std::uint32_t> const elements = seeker_.elements();
+        return *found < place.elementIndex &&
+               std::all_of(elements.begin() + *found, elements.begin() + place.elementIndex,
+                   [](std::uint32_t trackNumber) { return itemTypeOf(trackNumber) == ItemType::CP_SYSTEM; });
+    });
 }
 
 void ContainerWalker::resume(Place const& place, std::uint32_t element)

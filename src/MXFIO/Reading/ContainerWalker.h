@@ -46,8 +46,9 @@ public:
     /// marks the place as unseen.
     bool expectPacket();
     void postponeLooks(bool postponed) { looksArePostponed_ = postponed; }
-    /// Looks whether a packet starts at a place, or may still arrive there.
-    bool hasPacketAt(Place const& place) const;
+    /// Looks whether the element that is expected at a place starts there, or may still arrive. A packet that is no
+    /// element will do too.
+    bool hasExpectedElementAt(Place const& place) const;
     /// Goes back to where the reader of an element left off. That is saved when the walk has passed the place since,
     /// and has met no packet of the element; so tracks that are read in turn pass each packet once.
     void resume(Place const& place, std::uint32_t element);
@@ -77,6 +78,8 @@ public:
     bool isForListener(KLV::Key const& key) const;
 
 private:
+    template <typename Condition>
+    bool hasPacketAt(Place const& place, Condition condition) const;
     void jumpTo(Place const& place);
     std::optional<KLV::PacketHeader> nextInPartition(std::uint64_t maxSkip);
     bool enterNextPartition();

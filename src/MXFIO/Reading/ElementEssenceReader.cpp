@@ -47,15 +47,19 @@ void ElementEssenceReader::startAtWalker(long long contentPackage)
     firstContentPackage_ = place_.contentPackage < contentPackage ? contentPackage : 0;
 }
 
-// Where the index has led into a packet, a content package before that it has right is counted from.
+// Where the index has led astray, the content packages are counted from an earlier one that it has right.
 void ElementEssenceReader::settlePlace()
 {
     long long const sought = contentPackage();
-    for (long long distance = 0; place_.isUnseen && !setup().walker.hasPacketAt(place_); distance = 2 * distance + 1) {
-        if (setup().container.seek(std::max(sought - distance, 0LL)))
+    for (long long distance = 0; place_.isUnseen && !setup().walker.hasExpectedElementAt(place_);
+         distance = 2 * distance + 1) {
+        long long const earlier = std::max(sought - distance, 0LL);
+        if (setup().container.seek(earlier)) {
             startAtWalker(sought);
-        else if (distance >= sought)
+            place_.isUnseen = earlier > 0;
+        } else if (earlier == 0) {
             QUORVEL_THROW(InvalidFormat, "The index table leads into the middle of a packet.");
+        }
     }
     place_.isUnseen = false;
 }
