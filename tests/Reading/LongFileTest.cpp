@@ -224,6 +224,31 @@ TEST(DamagedIndex, LosesNoSoundOfAPackageThatOnlyThePictureFinds)
     }
 }
 
+TEST(DamagedIndex, MayHaveAWrongByteCountWhenThatIsTolerated)
+{
+    auto const segment = [](int start) {
+        std::uint64_t const offset = start * (KL + 1);
+        return Segment{.start = start, .entries = entriesAt({offset, offset + KL + 1})}.bytes();
+    };
+    Bytes const wholeIndex = joined({segment(0), segment(2)}); // With this, the others are not read for a seek.
+    for (int const error : {-30, 30}) {
+        MadeFile const made{{{}, {packets(PICTURE, {"a", "b"}), segment(0), {}, {}, error},
+            {packets(PICTURE, {"c", "d"}), segment(2), {}, {}, error}, {.index = wholeIndex}}};
+        auto const check = [&](MXFIO::Reader& reader) {
+            MadeHeader header;
+            auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}}));
+            for (int const picture : {3, 2, 1, 0}) {
+                ASSERT_TRUE(essence->seek({picture, 25}));
+                EXPECT_EQ(joinedBytes(readAll(*essence)), std::string("abcd").substr(picture));
+            }
+        };
+        ReaderOf<MXFIO::Reader> reader(made.bytes(), MXFIO::Partition::TOLERATE_WRONG_INDEX_BYTE_COUNT);
+        ReaderOf<MXFIO::Reader2> reader2(made.bytes(), MXFIO::Partition::TOLERATE_WRONG_INDEX_BYTE_COUNT);
+        check(reader);
+        check(reader2);
+    }
+}
+
 TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
 {
     for (int const percent : {5, 62}) {
