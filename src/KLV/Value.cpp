@@ -105,6 +105,7 @@ void Value::readValue(std::uint8_t* buffer, std::uint64_t size)
 std::uint64_t Value::readUpTo(std::uint8_t* buffer, std::uint64_t size)
 {
     throwFailure();
+    std::uint64_t const start = absoluteOffset();
     std::uint64_t got = 0;
     try {
         while (got < size) {
@@ -119,9 +120,10 @@ std::uint64_t Value::readUpTo(std::uint8_t* buffer, std::uint64_t size)
             DataIO::waitForBytes();
         }
     } catch (...) {
-        if (got == 0)
-            throw;
         failure_ = std::current_exception();
+        hasGap_ = absoluteOffset() != start + got;
+        if (got == 0)
+            throwFailure();
     }
     return got;
 }
@@ -129,7 +131,7 @@ std::uint64_t Value::readUpTo(std::uint8_t* buffer, std::uint64_t size)
 void Value::throwFailure()
 {
     if (failure_)
-        std::rethrow_exception(std::exchange(failure_, nullptr));
+        std::rethrow_exception(hasGap_ ? failure_ : std::exchange(failure_, nullptr));
 }
 
 std::uint64_t Value::available() const

@@ -134,20 +134,23 @@ TEST(Value, WaitsForASourceThatGrows)
     EXPECT_EQ(failureOf([&] { readValue(value, 2); }), TOO_SHORT); // complete now, one byte short
 }
 
-/// Gives or skips two bytes at a time, and fails once when the fifth is read.
+/// Gives or skips two bytes at a time, and fails once when the fifth is read. It may lose bytes by that.
 class FailingSource final : public MemoryDataSource {
 public:
-    FailingSource() : MemoryDataSource(counting(8).data(), 8) {}
+    explicit FailingSource(int lost = 0) : MemoryDataSource(counting(8).data(), 8), lost_(lost) {}
 
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
     {
-        if (absoluteOffset() == 4 && !std::exchange(hasFailed_, true))
+        if (absoluteOffset() == 4 && !std::exchange(hasFailed_, true)) {
+            skip(lost_);
             QUORVEL_THROW(IOError, "The network is gone.");
+        }
         return MemoryDataSource::read(buffer, std::min<std::uint64_t>(size, 2));
     }
     std::uint64_t skip(std::uint64_t size) override { return MemoryDataSource::skip(std::min<std::uint64_t>(size, 2)); }
 
 private:
+    int lost_;
     bool hasFailed_ = false;
 };
 
@@ -168,6 +171,12 @@ TEST(Value, ReturnsWhatCameBeforeTheSourceFailed)
     EXPECT_EQ(failureOf([&] { readRest(rest); }), failure);
     rest.discard();
     EXPECT_TRUE(rest.endOfStream());
+
+    FailingSource losing(/*lost*/ 1);
+    Value withGap(losing, 8);
+    EXPECT_EQ(withGap.readUpTo(bytes.data(), 8), 4u);
+    for (int call = 0; call < 2; ++call)
+        EXPECT_EQ(failureOf([&] { withGap.readUpTo(bytes.data() + 4, 4); }), failure);
 }
 
 TEST(Value, WaitsForNoByteBeyondItsEnd)

@@ -41,6 +41,7 @@ public:
     void readValue(std::uint8_t* buffer, std::uint64_t size);
     /// Reads `size` bytes or, when the value or its source ends before, those there are, and returns how many. When the
     /// source fails after some bytes, returns those, and the next call throws. So only 0 tells that there are no more.
+    /// The call after that goes on, unless the source has lost bytes: then all throw.
     std::uint64_t readUpTo(std::uint8_t* buffer, std::uint64_t size);
     /// Returns how many of the remaining bytes are certain to be there; 0 when only reading can tell.
     std::uint64_t available() const;
@@ -57,6 +58,7 @@ private:
     std::uint64_t limit_; // the nearest end of this and all enclosing values: no byte can come from beyond it
     // The source has thrown this after the bytes that `readUpTo` returned last.
     std::exception_ptr failure_;
+    bool hasGap_ = false; // The source has gone on meanwhile, so bytes are lost and every later call throws that again.
 };
 
 } // namespace Quorvel::KLV
