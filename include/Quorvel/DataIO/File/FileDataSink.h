@@ -9,7 +9,7 @@
 namespace Quorvel::DataIO::File {
 
 /// FileDataSink writes a file. A failure throws IOError and leaves the position as it was; what was written before is
-/// kept, so that the caller may free space on the disk and go on.
+/// kept, so that the caller may free space on the disk and go on. An open sink takes two file descriptors.
 ///
 /// Destroying the sink writes what is still buffered but cannot report a failure: call `flush()` after the last write
 /// and look at its result.
