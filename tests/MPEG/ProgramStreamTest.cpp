@@ -124,6 +124,15 @@ TEST(ProgramStream, LosesOnlyThePacketThatIsDamaged)
     }
 }
 
+TEST(ProgramStream, LosesNoPacketBehindAPackHeaderThatHasLostBytes)
+{
+    for (std::size_t size = 4; size < packHeader().size(); ++size) {
+        std::string const damaged = packHeader().substr(0, size) + pesPacket(0xE0, "one");
+        Demultiplexer demultiplexer(inPieces(damaged + packHeader() + pesPacket(0xE0, "two")), 0);
+        EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xE0)), "onetwo") << size;
+    }
+}
+
 TEST(ProgramStream, ReadsAheadNoMoreThanItsLimit)
 {
     std::string const pack = packHeader() + pesPacket(0xE0, std::string(60'000, 'v'));

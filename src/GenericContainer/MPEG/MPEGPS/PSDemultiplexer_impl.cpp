@@ -21,7 +21,8 @@ constexpr std::uint64_t SCAN_LIMIT = 10 * 1024 * 1024;
 constexpr std::uint64_t SCAN_MARGIN = 65'536; // A scan reads this much beyond the buffers of all streams.
 
 constexpr std::uint64_t HEADER_START_SIZE = 12; // The listener sees as much of a pack header and a system header.
-constexpr std::uint64_t MPEG2_PACK_REST_SIZE = 2;
+constexpr std::uint64_t MPEG1_PACK_HEADER_SIZE = 12;
+constexpr std::uint64_t MPEG2_PACK_HEADER_SIZE = 14;
 constexpr unsigned int MPEG2_PACK_PREFIX = 0b01;
 constexpr unsigned int SYSTEM_HEADER_FIXED_SIZE = 6; // This is a part of header_length.
 constexpr unsigned int STREAM_ENTRY_SIZE = 3;
@@ -92,22 +93,28 @@ std::uint64_t PSDemultiplexer_impl::readFromStartCode(std::uint8_t startCode, un
     }
 }
 
+/// Each search ends at the next start code, which a pack header holds only if it has lost bytes.
 void PSDemultiplexer_impl::readPackHeader()
 {
-    auto const start = reader().readAligned(HEADER_START_SIZE);
+    auto start = reader().readAligned(HEADER_START_SIZE);
     auto bits = bitsOf(*start);
     bits.skipBits(32); // pack_start_code
-    if (readBits(bits, 2) != MPEG2_PACK_PREFIX) {
-        if (listener_)
-            listener_->mpeg1PackHeaderRead(start->data());
-        return;
-    }
-    auto const rest = reader().readAligned(MPEG2_PACK_REST_SIZE);
-    if (listener_)
+    bool const isMPEG2 = readBits(bits, 2) == MPEG2_PACK_PREFIX;
+    if (listener_ && isMPEG2)
         listener_->mpeg2PackHeaderRead(start->data());
-    bits = bitsOf(*rest);
-    bits.skipBits(8 + 5);             // the end of program_mux_rate, reserved
-    reader().skip(readBits(bits, 3)); // pack_stuffing_length
+    else if (listener_)
+        listener_->mpeg1PackHeaderRead(start->data());
+    reader().unget(std::move(start));
+
+    DataIO::Chain header;
+    reader().read(START_CODE_SIZE, header);
+    scanner_.find((isMPEG2 ? MPEG2_PACK_HEADER_SIZE : MPEG1_PACK_HEADER_SIZE) - START_CODE_SIZE, header);
+    if (header.size() < MPEG2_PACK_HEADER_SIZE)
+        return;
+    auto const last = header.makeSlice(MPEG2_PACK_HEADER_SIZE - 1, 1);
+    bits = bitsOf(*last);
+    bits.skipBits(5);                         // reserved
+    scanner_.find(readBits(bits, 3), header); // pack_stuffing_length
 }
 
 PSDemultiplexer_impl::SystemHeader PSDemultiplexer_impl::readSystemHeader()
