@@ -91,6 +91,10 @@ TEST(PESParser, LosesOnlyWhatAPacketHasLost)
             "one,\0\0\0\0\0twothree"s},
         {"SMPTE 302M sound", pesPacket(0xBD, "\0\4\0\x20loud"s).erase(9 + 6, 1) + pesPacket(0xBD, "two"),
             "\0\4\0\x20\0\0\0\0two"s},
+        {"sound in front of silence",
+            pesPacket(0xBD, std::string(24, 'x')).erase(9 + 4) + pesPacket(0xBD, std::string(20, '\0')) +
+                pesPacket(0xBD, "three"),
+            "xxxx" + std::string(20 + 20, '\0') + "three"},
         {"another stream", pesPacket(0xE0, "one") + damaged(0xC0) + pesPacket(0xE0, "two"), "onetwo"},
         {"a packet that looks like another", pesPacket(0xBD, startCode(0xBD)) + pesPacket(0xBD, "two"),
             startCode(0xBD) + "two"},

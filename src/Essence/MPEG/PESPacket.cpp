@@ -10,13 +10,14 @@ namespace Quorvel::Essence::MPEG {
 
 namespace {
 
-/// Tells whether the reader stands where a packet can end: in front of a start code, of zeros or of the end.
+/// Tells whether the reader stands where a packet can end: in front of a start code or of the end. Zeros tell nothing,
+/// since silence within the next packet has them too.
 bool isBehindPacket(DataIO::SliceReader& reader)
 {
-    constexpr std::uint32_t ZEROS = 0, MASK = 0x00FEFFFF;
+    constexpr std::uint32_t PREFIX = 0x00010000, MASK = 0x00FFFFFF;
     DataIO::SyncResult result;
     try {
-        return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, ZEROS, MASK).find(0, result);
+        return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, PREFIX, MASK).find(0, result);
     } catch (Exceptions::NotEnoughData const&) {
         return true; // A source may end so, and the packet in front of that is whole.
     }
