@@ -95,6 +95,10 @@ TEST(PESParser, LosesOnlyWhatAPacketHasLost)
             pesPacket(0xBD, std::string(24, 'x')).erase(9 + 4) + pesPacket(0xBD, std::string(20, '\0')) +
                 pesPacket(0xBD, "three"),
             "xxxx" + std::string(20 + 20, '\0') + "three"},
+        {"sound that looks like a packet",
+            pesPacket(0xBD, startCode(0xBD) + "one, lost").erase(9 + 8) + pesPacket(0xBD, "two") +
+                pesPacket(0xBD, "three"),
+            startCode(0xBD) + "one,\0\0\0\0\0twothree"s},
         {"another stream", pesPacket(0xE0, "one") + damaged(0xC0) + pesPacket(0xE0, "two"), "onetwo"},
         {"a packet that looks like another", pesPacket(0xBD, startCode(0xBD)) + pesPacket(0xBD, "two"),
             startCode(0xBD) + "two"},

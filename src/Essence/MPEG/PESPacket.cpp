@@ -23,6 +23,44 @@ bool isBehindPacket(DataIO::SliceReader& reader)
     }
 }
 
+/// Tells whether the packet at which the reader stands ends where another one begins. Consumes nothing.
+bool standsAtWholePacket(DataIO::SliceReader& reader)
+{
+    try {
+        if (!reader.hasData(sizeof(header_PACKET)))
+            return false;
+        auto prefix = reader.readAligned(sizeof(header_PACKET));
+        std::uint64_t const size =
+            sizeof(header_PACKET) + ByteCoders::loadBigEndian<std::uint16_t>(prefix->data() + START_CODE_SIZE);
+        reader.unget(std::move(prefix));
+        if (!reader.hasData(size))
+            return false;
+        DataIO::Chain packet;
+        reader.read(size, packet);
+        bool const isWhole = isBehindPacket(reader);
+        reader.unget(packet);
+        return isWhole;
+    } catch (Exceptions::NotEnoughData const&) {
+        return false;
+    }
+}
+
+/// Samples of sound may look like a start code. This moves on to the next one that begins a whole packet, if that comes
+/// within `limit` bytes.
+void passOverSamples(DataIO::SliceReader& reader, std::uint8_t value, std::uint64_t limit, DataIO::Chain& passed)
+{
+    DataIO::Chain samples;
+    bool found = true;
+    while (found && !standsAtWholePacket(reader)) {
+        reader.read(START_CODE_SIZE, samples);
+        found = samples.size() < limit && readUpToStartCode(reader, value, limit - samples.size(), samples);
+    }
+    if (found)
+        passed.push_back(samples);
+    else
+        reader.unget(samples);
+}
+
 } // namespace
 
 PacketHead readPacketHead(DataIO::SliceReader& reader)
@@ -56,7 +94,10 @@ void readPacketBytes(DataIO::SliceReader& reader, std::uint64_t size, std::uint8
         bytes.push_back(stated);
     } else {
         reader.unget(stated);
-        readUpToStartCode(reader, next, size, bytes);
+        DataIO::Chain present;
+        if (readUpToStartCode(reader, next, size, present) && next == PRIVATE_STREAM_1)
+            passOverSamples(reader, next, size - present.size(), present);
+        bytes.push_back(present);
     }
 }
 
