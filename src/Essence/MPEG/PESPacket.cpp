@@ -46,14 +46,16 @@ bool standsAtWholePacket(DataIO::SliceReader& reader)
 }
 
 /// Samples of sound may look like a start code. This moves on to the next one that begins a whole packet, if that comes
-/// within `limit` bytes.
+/// within `limit` bytes. Few are tried, so that no stream can make this slow.
 void passOverSamples(DataIO::SliceReader& reader, std::uint8_t value, std::uint64_t limit, DataIO::Chain& passed)
 {
+    constexpr int MOST_TRIED = 4;
     DataIO::Chain samples;
     bool found = true;
-    while (found && !standsAtWholePacket(reader)) {
+    for (int tried = 1; found && !standsAtWholePacket(reader); ++tried) {
         reader.read(START_CODE_SIZE, samples);
-        found = samples.size() < limit && readUpToStartCode(reader, value, limit - samples.size(), samples);
+        found = tried < MOST_TRIED && samples.size() < limit &&
+                readUpToStartCode(reader, value, limit - samples.size(), samples);
     }
     if (found)
         passed.push_back(samples);
