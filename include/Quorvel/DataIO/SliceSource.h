@@ -14,10 +14,12 @@ class SliceSource {
 public:
     virtual ~SliceSource() = default;
 
-    /// Returns the next slice, or null when no more will come. `size` is only a wish; SliceReader gives exact sizes.
+    /// Returns the next slice. `size` is only a wish; SliceReader gives exact sizes. At the end, the result is null or
+    /// an empty slice, and `endOfStream` is true.
     ///
-    /// An empty slice says that there is none yet. Readers then ask again at once, and soon throw IOError if they get
-    /// nothing else, so the source of a live stream waits in here until it has data. NotEnoughData counts as the end.
+    /// Any other empty slice says that there is none yet. Readers then ask again at once, and soon throw IOError if
+    /// they get nothing else, so the source of a live stream waits in here until it has data. NotEnoughData counts as
+    /// the end.
     virtual std::unique_ptr<Slice> read(std::uint64_t size) = 0;
     /// Returns the number of bytes read or skipped so far.
     virtual std::uint64_t absoluteOffset() const = 0;
