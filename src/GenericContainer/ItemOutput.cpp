@@ -1,6 +1,7 @@
 #include <Quorvel/GenericContainer/ItemOutput.h>
 
 #include <Quorvel/DataIO/GuardInput.h>
+#include <Quorvel/DataIO/NewSlice.h>
 #include <Quorvel/GenericContainer/Demultiplexer_impl.h>
 
 #include <algorithm>
@@ -31,7 +32,7 @@ std::unique_ptr<DataIO::Slice> ItemOutput::read(std::uint64_t size)
     std::lock_guard const lock(mutex_);
     if (!fillQueue(size))
         return std::make_unique<DataIO::Slice>();
-    auto slice = takeSlice();
+    auto slice = queue_.pop_front();
     absoluteOffset_ += slice->size();
     return slice;
 }
@@ -66,7 +67,11 @@ bool ItemOutput::endOfStream() const
 
 void ItemOutput::push_data(DataIO::Chain& chain)
 {
+    constexpr std::uint64_t SMALL_SIZE = 1024;
     std::lock_guard const lock(mutex_);
+    // A small slice, as a transport packet leaves it, costs its readers more than a copy of its bytes.
+    while (!chain.empty() && chain.begin()->size() < SMALL_SIZE && pushCopy(**chain.begin()))
+        chain.pop_front();
     queue_.push_back(chain);
 }
 
@@ -97,23 +102,23 @@ bool ItemOutput::fillQueue(std::uint64_t size)
     return !queue_.empty();
 }
 
-/// Takes the next slice out of the queue. Small ones, as transport packets leave them, are joined: a slice of its own
-/// costs its readers more than a copy of its bytes.
-std::unique_ptr<DataIO::Slice> ItemOutput::takeSlice()
+/// Copies the slice to the end of the queue, where it becomes one with those that were copied before. Returns false,
+/// and changes nothing, when memory runs out.
+bool ItemOutput::pushCopy(DataIO::Slice const& slice) noexcept
 {
-    constexpr std::uint64_t SMALL_SIZE = 1024, LARGEST_JOINED_SIZE = 64 * 1024;
-    std::uint64_t size = 0;
-    for (DataIO::Slice const* slice : queue_) {
-        if (slice->size() >= SMALL_SIZE || size + slice->size() > LARGEST_JOINED_SIZE)
-            break;
-        size += slice->size();
+    constexpr std::uint64_t BLOCK_SIZE = 64 * 1024;
+    try {
+        if (room_.size() < slice.size()) {
+            auto block = DataIO::newSlice(BLOCK_SIZE);
+            room_.clear();
+            room_.push_back(std::move(block));
+        }
+        std::copy_n(slice.data(), slice.size(), room_.begin()->data());
+        room_.chopBegin(slice.size(), queue_);
+        return true;
+    } catch (...) { // Memory that has run out has several exceptions.
+        return false;
     }
-    if (size <= queue_.begin()->size())
-        return queue_.pop_front();
-    auto joined = queue_.makeSlice(0, size);
-    DataIO::Chain copied;
-    queue_.chopBegin(size, copied);
-    return joined;
 }
 
 } // namespace Quorvel::GenericContainer

@@ -22,14 +22,13 @@ public:
         Platform::Synchronization::Mutex& mutex);
     ~ItemOutput() override;
 
-    /// Returns the next queued slice, or several small ones joined, whatever `size` is. The slice is empty when the
-    /// input has no more for this item.
+    /// Returns the next queued slice, whatever `size` is. It is empty when the input has no more for this item.
     std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override;
     bool endOfStream() const override;
     std::uint64_t skip(std::uint64_t size) override;
 
-    /// Moves the slices of the chain to the end of the queue.
+    /// Moves the slices of the chain to the end of the queue. Small ones are copied, and joined in the queue.
     virtual void push_data(DataIO::Chain& chain);
     /// Returns the number of bytes in the queue.
     virtual unsigned long long currentCachedSize();
@@ -39,12 +38,13 @@ public:
 private:
     bool isRegistered() const;
     bool fillQueue(std::uint64_t size);
-    std::unique_ptr<DataIO::Slice> takeSlice();
+    bool pushCopy(DataIO::Slice const& slice) noexcept;
 
     Templates::SharedPtr<Demultiplexer_impl> demultiplexer_;
     unsigned int item_;
     Platform::Synchronization::Mutex& mutex_;
     DataIO::Chain queue_;
+    DataIO::Chain room_; // for further copies of small slices
     std::uint64_t absoluteOffset_ = 0;
     bool endSignalled_ = false;
 };

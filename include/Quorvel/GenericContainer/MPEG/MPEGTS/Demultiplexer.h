@@ -20,9 +20,7 @@ class TSListener;
 /// A host enables every stream that it wants before it reads any of them, because what goes by of the others is lost.
 ///
 /// The outputs may be read by different threads, which keep in step, and may outlive the demultiplexer. Reading one
-/// queues the payload of all others that are enabled, and throws InvalidFormat when one of them has more than 20 MiB. A
-/// queued slice keeps its whole block of the input in memory, so a stream that nobody reads costs far more than that
-/// until then.
+/// queues the payload of all others that are enabled, and throws InvalidFormat when one of them has more than 20 MiB.
 ///
 /// Reading also throws InvalidFormat at an adaptation field that is too long, and where the maximum to skip is passed
 /// without a sync byte, unless all its bytes are 0. An input that ends within a packet is no error.
