@@ -49,15 +49,15 @@ void PacketSynchronizer::endPacket()
 bool PacketSynchronizer::findSyncByte(std::uint64_t maximumToSkip)
 {
     for (;;) {
-        DataIO::SyncResult result;
-        if (finder_.find(maximumToSkip, result))
+        search_.skipped.clear();
+        if (finder_.find(maximumToSkip, search_))
             return true;
         if (!reader_.hasData(sizeof(TS_Header)))
             return false;
         // The search has also seen that the next byte is no sync byte. With a maximum of 0 it has passed no other.
         DataIO::Chain next;
         reader_.read(1, next);
-        if (!DataIO::isAllZero(result.skipped.empty() ? next : result.skipped))
+        if (!DataIO::isAllZero(search_.skipped.empty() ? next : search_.skipped))
             QUORVEL_THROW(InvalidFormat, L"Unable to find MPEG-2 Transport Stream data after " +
                                              std::to_wstring(maximumToSkip) + L" bytes.  Current Offset: 0x" +
                                              Utils::hexadecimal(reader_.absoluteOffset()));

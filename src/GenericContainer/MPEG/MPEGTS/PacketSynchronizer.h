@@ -31,6 +31,7 @@ private:
 
     DataIO::SliceReader& reader_;
     DataIO::SyncWordFinder finder_;
+    DataIO::SyncResult search_; // It is kept, since making one costs more than most searches.
     std::uint64_t lastSyncPosition_ = 0;
     std::array<int, PACKET_DISTANCES.size()> measuredDistances_{}; // These are counts.
     std::uint32_t distance_ = PACKET_SIZE;
