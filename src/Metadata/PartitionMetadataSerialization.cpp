@@ -150,6 +150,7 @@ void PartitionMetadata::serialize(DataIO::DataSink& sink, bool withDark, Seriali
     DataIO::Chain bytes;
     DataIO::ChainDataSinkAdapter composed(bytes, sink.absoluteOffset(), serializedSize(withDark, withPrimer));
     if (withPrimer) {
+        generateLocalTags();
         dictionary_->primer()->serialize(composed);
         Utils::kagAlign(composed, prefaceKAGSize_, KLV::SHORT_BER_SIZE);
     }
