@@ -1,6 +1,6 @@
 #include <Quorvel/MXFIO/PullCreator.h>
 
-#include "Writing/CreatorStateMachine.h"
+#include "CreatorStateMachine.h"
 
 namespace Quorvel::MXFIO {
 

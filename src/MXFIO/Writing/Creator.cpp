@@ -1,6 +1,6 @@
 #include <Quorvel/MXFIO/Creator.h>
 
-#include "Writing/MetadataArea.h"
+#include "MetadataArea.h"
 
 #include <Quorvel/DataIO/ChainDataSinkAdapter.h>
 #include <Quorvel/DataIO/ChainSinkDataAdapter.h>
