@@ -263,6 +263,7 @@ std::unique_ptr<GenericContainer::Source> containerOfLiveStream(
     sound->maximumToSkip(MAXIMUM_TO_SKIP); // The sound may begin within a frame.
 
     Multiplexer::Mux mux(metadata, Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
+    mux.suppressTimecodeDiscontinuities(true);
     mux.addAnalyzer(pictures, false, 0, false);
     mux.addAnalyzer(sound, false, 0, false);
     return mux.commit();
@@ -307,7 +308,23 @@ class Guide : public testing::Test {
 protected:
     Guide() { wrap(picture_.c_str(), Tests::dataFile(L"tone.wav").c_str(), clip_.c_str(), dictionary_); }
 
+    /// Returns the essence container that the guide makes of a live stream.
+    DataIO::Chain record(std::string const& stream)
+    {
+        auto const container = containerOfLiveStream(Tests::pieces({stream}), liveBuilder_.metadata());
+        setsBeforeEssence_ = liveBuilder_.metadata()->size();
+        DataIO::Chain packets;
+        bool isWhole = false;
+        SharedPtr<MXFIO::FutureUpdater> updater;
+        for (Templates::Rational<long long> duration; container->next(packets, isWhole, updater, duration);) {
+        }
+        return packets;
+    }
+
     Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
+    OPBuilders::GenericOPBuilder liveBuilder_{dictionary_, L"", L"", L"", Types::UUID(KLV::Bytes<16>().values), nullptr,
+        nullptr, false, false, OPBuilders::WrappingContext(1, 3)};
+    std::size_t setsBeforeEssence_ = 0;
     Tests::TemporaryFolder const folder_;
     std::wstring const picture_ = Tests::dataFile(L"mpeg2-open-gop.m2v");
     std::wstring const clip_ = folder_ / L"clip.mxf";
@@ -347,17 +364,7 @@ TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)
     std::size_t const placeWithinAGOP = 188 * 900;
     std::string const stream = Tests::readString(file).substr(placeWithinAGOP);
 
-    OPBuilders::GenericOPBuilder builder(dictionary_, L"", L"", L"", Types::UUID(KLV::Bytes<16>().values), nullptr,
-        nullptr, false, false, OPBuilders::WrappingContext(1, 3));
-    auto const container = containerOfLiveStream(Tests::pieces({stream}), builder.metadata());
-    DataIO::Chain packets;
-    bool isWhole = false;
-    SharedPtr<MXFIO::FutureUpdater> updater;
-    Templates::Rational<long long> duration;
-    while (container->next(packets, isWhole, updater, duration)) {
-    }
-
-    std::string const recorded = Tests::bytesOf(packets);
+    std::string const recorded = Tests::bytesOf(record(stream));
     DataIO::Memory::MemoryDataSource source(reinterpret_cast<std::uint8_t const*>(recorded.data()), recorded.size());
     KLV::Reader reader(source);
     std::map<int, std::string> items;
@@ -378,6 +385,16 @@ TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)
         ++droppedPictures;
     EXPECT_NEAR(static_cast<double>(soundStart) / 48, 40 * droppedPictures, 40)
         << "The sound starts with the pictures.";
+}
+
+TEST_F(Guide, RecordsJumpsOfTheTimecodeWithoutMoreHeaderMetadata)
+{
+    std::string const stream =
+        Tests::readString(Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -f lavfi -i anoisesrc=r=48000 -t 1 "
+                                        "-c:v mpeg2video -c:a mp2",
+            folder_ / L"stream.ts"));
+    EXPECT_GT(record(stream + stream).size(), stream.size());
+    EXPECT_EQ(liveBuilder_.metadata()->size(), setsBeforeEssence_);
 }
 
 TEST_F(Guide, RenamesAClipInPlaceOrLeavesItAlone)

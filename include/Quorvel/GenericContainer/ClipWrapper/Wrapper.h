@@ -62,7 +62,8 @@ public:
     /// count corrects DropFrame and StartTimecode of the package's TimecodeComponent behind `commit`.
     void defaultStartTimecode(
         bool overrideEssence, unsigned char hours, unsigned char minutes, unsigned char seconds, unsigned char frames);
-    /// With true a jump of the essence's timecode starts no new timecode component.
+    /// With true the timecode runs on evenly where that of the essence jumps. Otherwise each jump starts a new timecode
+    /// component, which takes 111 bytes of the space that the file writer leaves the header metadata to grow.
     void suppressTimecodeDiscontinuities(bool suppress);
     /// With false the package gets no timecode track.
     void generateTimecodeTrack(bool generate);
