@@ -25,11 +25,18 @@ Identifier fromDotted(std::u16string_view text)
     return Identifier(wideOf(std::u16string(text)).c_str(), Types::DOTTED_HEXADECIMAL_REPRESENTATION);
 }
 
-char16_t const* requiredAttribute(DOMElement const& element, char16_t const* name)
+/// Finds an attribute of dark data, which shares the namespace of the element.
+std::optional<std::u16string> attributeOf(DOMElement const& element, char16_t const* name)
 {
-    if (!element.hasAttribute(name))
+    return findAttribute(element, element.getNamespaceURI(), name);
+}
+
+std::u16string requiredAttribute(DOMElement const& element, char16_t const* name)
+{
+    auto const value = attributeOf(element, name);
+    if (!value)
         QUORVEL_THROW(InvalidFormat, L"DarkMetadataSet has no '" + wideOf(name) + L"' attribute");
-    return element.getAttribute(name);
+    return *value;
 }
 
 /// Reads "3c.0a=06.0e.2b... 80.01=06.0e.2b...".
@@ -53,9 +60,9 @@ std::map<Types::LocalTag, Types::UniversalLabel> readLabelsOfTags(std::u16string
 DarkSet::DarkSet(DOMElement const& element)
     : key_(fromDotted<KLV::Key>(requiredAttribute(element, Names::KEY))),
       berLength_(static_cast<std::uint8_t>(readDecimal<int>(requiredAttribute(element, Names::BER_OCTET_COUNT)))),
-      bytes_(readHexadecimal(
-          textOf(element), L"DarkMetadataSet with key='" + wideOf(element.getAttribute(Names::KEY)) + L"' value")),
-      labels_(readLabelsOfTags(element.getAttribute(Names::LOCAL_TAGS)))
+      bytes_(readHexadecimal(textOf(element),
+          L"DarkMetadataSet with key='" + wideOf(requiredAttribute(element, Names::KEY)) + L"' value")),
+      labels_(readLabelsOfTags(attributeOf(element, Names::LOCAL_TAGS).value_or(u"")))
 {
 }
 
@@ -82,8 +89,8 @@ void DarkSet::addTo(Metadata::PartitionMetadata& metadata) const
 
 DarkProperty::DarkProperty(DOMElement const& element)
 {
-    std::u16string_view const tag = element.getAttribute(Names::STATIC_LOCAL_TAG);
-    std::u16string_view const label = element.getAttribute(Names::UNIVERSAL_LABEL);
+    std::u16string const tag = attributeOf(element, Names::STATIC_LOCAL_TAG).value_or(u"");
+    std::u16string const label = attributeOf(element, Names::UNIVERSAL_LABEL).value_or(u"");
     if (!tag.empty())
         tag_ = fromDotted<Types::LocalTag>(tag);
     if (!label.empty() || tag.empty())

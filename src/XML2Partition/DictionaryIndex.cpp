@@ -1,6 +1,8 @@
 #include "DictionaryIndex.h"
 
+#include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/XMLBuilder/TextForms.h>
+#include <Quorvel/XMLBuilder/Vocabulary.h>
 
 #include <xercesc/dom/DOMElement.hpp>
 
@@ -38,6 +40,9 @@ DictionaryIndex::DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> 
     for (auto it = dictionary_->metaElementBegin(); it != dictionary_->metaElementEnd(); ++it)
         if (hasXMLName(*it->second))
             add(*it->second, properties_);
+    MetaElement const* const instanceUID = dictionary_->findMetaElement(Metadata::MetadataULs::instanceUID());
+    if (instanceUID && hasXMLName(*instanceUID))
+        identifierURI_ = utf16Of(instanceUID->getProperty(L"XMLNamespaceURI"));
 }
 
 MetaMetadataSet const* DictionaryIndex::findClass(xercesc::DOMElement const& element) const
@@ -60,6 +65,12 @@ MetaElement const* DictionaryIndex::findProperty(xercesc::DOMElement const& elem
         add(attribute.metaElement(), declared->second);
     }
     return findIn(declared->second, element);
+}
+
+std::optional<std::u16string> DictionaryIndex::findIdentifier(
+    xercesc::DOMElement const& element, char16_t const* qualifiedName) const
+{
+    return XMLBuilder::findAttribute(element, identifierURI_.c_str(), qualifiedName);
 }
 
 void DictionaryIndex::add(MetaElement const& definition, Properties& properties)

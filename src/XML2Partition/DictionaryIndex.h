@@ -4,6 +4,7 @@
 #include <Quorvel/XMLUtils/Xerces.h>
 
 #include <map>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -27,6 +28,10 @@ public:
     MetaMetadata::MetaElement const* findProperty(
         xercesc::DOMElement const& element, MetaMetadata::MetaMetadataSet const& setClass);
 
+    /// Finds one of the two identifiers that stand as attributes of their set.
+    std::optional<std::u16string> findIdentifier(
+        xercesc::DOMElement const& element, char16_t const* qualifiedName) const;
+
 private:
     struct Property {
         std::u16string uri;
@@ -39,6 +44,7 @@ private:
     static MetaMetadata::MetaElement const* findIn(Properties const& properties, xercesc::DOMElement const& element);
 
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
+    std::u16string identifierURI_;
     std::map<std::u16string, MetaMetadata::MetaMetadataSet const*, std::less<>> classes_;
     Properties properties_;
     std::unordered_map<MetaMetadata::MetaMetadataSet const*, Properties> declaredProperties_;

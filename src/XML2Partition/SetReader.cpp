@@ -53,14 +53,14 @@ MetadataSet* SetReader::read(DOMElement const& element)
 SetReader::Definitions SetReader::readAttributes(MetadataSet& set, DOMElement const& element)
 {
     Definitions given;
-    if (element.hasAttribute(Names::INSTANCE_UID)) {
-        readInstanceUID(set, element.getAttribute(Names::INSTANCE_UID));
+    if (auto const instanceUID = index_.findIdentifier(element, Names::INSTANCE_UID)) {
+        readInstanceUID(set, *instanceUID);
         given.push_back(set.find(MetadataULs::instanceUID())->metaElement());
     }
-    if (element.hasAttribute(Names::GENERATION_UID)) {
+    if (auto const generationUID = index_.findIdentifier(element, Names::GENERATION_UID)) {
         Element* const property = set.findOrNull(Structural::StructuralMetadataULs::generationUID());
         if (auto* const generation = dynamic_cast<SimpleElement*>(property)) {
-            generation->set(readUUID(element.getAttribute(Names::GENERATION_UID)).clone());
+            generation->set(readUUID(*generationUID).clone());
             given.push_back(generation->metaElement());
         }
     }

@@ -84,10 +84,10 @@ private:
 
     void lookAtAttributes(DOMElement const& element)
     {
-        if (element.hasAttribute(Names::INSTANCE_UID))
-            identities_.emplace_back(element.getAttribute(Names::INSTANCE_UID));
-        if (element.hasAttribute(Names::GENERATION_UID))
-            addUUIDValue(element.getAttribute(Names::GENERATION_UID));
+        if (auto const instanceUID = index_.findIdentifier(element, Names::INSTANCE_UID))
+            identities_.push_back(*instanceUID);
+        if (auto const generationUID = index_.findIdentifier(element, Names::GENERATION_UID))
+            addUUIDValue(*generationUID);
         if (auto target = isLink(element) ? targetOf(element) : std::nullopt)
             identities_.push_back(std::move(*target));
     }

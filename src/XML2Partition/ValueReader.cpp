@@ -35,7 +35,7 @@ bool isTextOrBytes(Type::Identifier type)
 
 bool isMarked(DOMElement const& element, char16_t const* attribute)
 {
-    return element.getAttribute(attribute) == std::u16string_view(u"true");
+    return findAttribute(element, TYPES.uri, attribute) == u"true";
 }
 
 XMLText xmlTextOf(DOMElement const& element) { return {textOf(element), isMarked(element, Names::ESCAPED)}; }

@@ -8,6 +8,15 @@ namespace Quorvel::XMLBuilder {
 
 using namespace xercesc;
 
+namespace {
+
+std::u16string_view withoutPrefix(std::u16string_view qualifiedName)
+{
+    return qualifiedName.substr(qualifiedName.find(u':') + 1);
+}
+
+} // namespace
+
 void declare(Namespace const& space, NamespaceMap& namespaces)
 {
     std::u16string_view const wanted = space.prefix;
@@ -42,7 +51,11 @@ void appendText(DOMElement& parent, std::u16string const& text)
     parent.appendChild(parent.getOwnerDocument()->createTextNode(text.c_str()));
 }
 
-bool hasName(DOMNode const& node, std::u16string_view qualifiedName) { return node.getNodeName() == qualifiedName; }
+bool hasName(DOMNode const& node, std::u16string_view qualifiedName)
+{
+    return node.getNodeName() == qualifiedName || (XMLString::equals(node.getNamespaceURI(), GROUPS.uri) &&
+                                                      node.getLocalName() == withoutPrefix(qualifiedName));
+}
 
 DOMElement* findChild(DOMElement const& parent, std::u16string_view qualifiedName)
 {
@@ -50,6 +63,17 @@ DOMElement* findChild(DOMElement const& parent, std::u16string_view qualifiedNam
     while (child && !hasName(*child, qualifiedName))
         child = child->getNextElementSibling();
     return child;
+}
+
+std::optional<std::u16string> findAttribute(
+    DOMElement const& element, char16_t const* uri, char16_t const* qualifiedName)
+{
+    char16_t const* const localName = withoutPrefix(qualifiedName).data();
+    for (DOMAttr const* const attribute : {element.getAttributeNode(qualifiedName),
+             element.getAttributeNodeNS(uri, localName), element.getAttributeNode(localName)})
+        if (attribute)
+            return attribute->getValue();
+    return std::nullopt;
 }
 
 std::u16string textOf(DOMNode const& node)

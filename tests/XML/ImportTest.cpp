@@ -29,7 +29,7 @@ TEST(XMLImport, SkipsWhatItDoesNotKnowAndTakesTheFirstOfTwo)
     Partition const metadata = emptyPartition();
     auto const sets = importInto(*metadata,
         "<Unheard><Filler/></Unheard>"
-        "<FloatingDarkMetadata><Filler/></FloatingDarkMetadata>" // This container lacks its prefix.
+        "<FloatingDarkMetadata><Filler/></FloatingDarkMetadata>" // This container is in another namespace.
         "<x:StaticTrack xmlns:x='urn:other'>"
         "  <x:TrackID>1</x:TrackID><TrackID>2</TrackID><TrackID>3</TrackID><URL>of another class</URL>"
         "  <TrackSegment><Unheard/><Filler/></TrackSegment>"
@@ -49,8 +49,10 @@ TEST(XMLImport, LinksSetsByAnyTextInEitherOrder)
         "<Sequence><ComponentObjects>"
         "  <A_REF a='other' TargetInstance='after'/><B_REF xmlns:n='urn:n' z='before'/><WithoutTarget_REF/>"
         "</ComponentObjects></Sequence>"
-        "<Filler rp210Elements:InstanceUID='after'/>");
-    ASSERT_EQ(sets.size(), 3);
+        "<Filler rp210Elements:InstanceUID='after'/>"
+        "<Filler xmlns:x='urn:other' x:InstanceUID='before'/>");
+    ASSERT_EQ(sets.size(), 4);
+    EXPECT_NE(written(*sets[3]->instanceUID()), written(*sets[0]->instanceUID()));
     EXPECT_EQ(written(*property(*sets[1], L"ComponentObjects").value()),
         joined({hex("00000002 00000010"), written(*sets[2]->instanceUID()), written(*sets[0]->instanceUID())}));
 }

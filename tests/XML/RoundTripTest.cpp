@@ -3,6 +3,7 @@
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/Metadata/MetadataKeys.h>
 #include <Quorvel/Metadata/MetadataULs.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Types/OpaqueValues.h>
 #include <Quorvel/Utils/Text.h>
 #include <Quorvel/XML2Partition/XML2Partition.h>
@@ -10,6 +11,8 @@
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
+
+#include <regex>
 
 namespace Quorvel::Tests {
 namespace {
@@ -205,6 +208,25 @@ TEST(XMLRoundTrip, KeepsEveryLinkAndLabelOfAnOddHeader)
         // Once imported, the descriptor is a dark set, which must go round again.
         Partition const second = imported(exported(*imported(xml), nested));
         EXPECT_EQ(listing(*readHeader(written(*second), standardDictionary())), listing(*original));
+    }
+}
+
+TEST(XMLRoundTrip, KeepsEverythingWhenAnotherToolChangesThePrefixes)
+{
+    Partition const original = oddHeader();
+    MetadataSet& package = *original->find(Metadata::Structural::StructuralMetadataKeys::sourcePackage()).at(0);
+    put(package, L"PackageName", hex("0001 0000"));
+    put(package, L"GenerationUID", hex("00112233 44556677 8899aabb ccddeeff"));
+    for (bool const nested : {NESTED, FLAT}) {
+        std::string const xml = exported(*original, nested);
+        std::pair<char const*, char const*> const rows[] = {
+            {"\\b(s377m|rp210)(?=\\w+[:=])", "x"},
+            {" (s377m|rp210)\\w+:(?=\\w+=)", " "}, // as for attributes in a default namespace, which has no prefix
+        };
+        for (auto const& [found, replacement] : rows) {
+            std::string const changed = std::regex_replace(xml, std::regex(found), replacement);
+            EXPECT_EQ(listing(*imported(changed)), listing(*imported(xml))) << "nested " << nested << ": " << found;
+        }
     }
 }
 

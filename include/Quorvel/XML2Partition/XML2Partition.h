@@ -12,7 +12,7 @@ class PartitionMetadata;
 ///
 /// Each function adds the sets and dark sets of a document to the header metadata, which must not be null and owns
 /// them. It returns, in the order of the document, those sets that are neither dark nor nested in another. Elements
-/// that the dictionary does not know are skipped.
+/// that the dictionary does not know are skipped. The namespaces may have any prefixes.
 ///
 /// The sets get new InstanceUIDs and the references follow them. A set keeps its InstanceUID only where dark data or a
 /// UUID value of the document holds it too, and no set of the partition has it already.

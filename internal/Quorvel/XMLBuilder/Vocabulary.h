@@ -2,6 +2,7 @@
 
 #include <Quorvel/XMLBuilder/Nodes.h>
 
+#include <optional>
 #include <string_view>
 
 // The fixed namespaces and names of the library's own XML form. All other names come from the dictionary.
@@ -21,7 +22,8 @@ inline constexpr Namespace ST434_TYPES{u"st377Types", u"http://www.smpte-ra.org/
 /// The values of properties in this namespace are written in the vocabulary of SMPTE ST 434.
 inline constexpr std::u16string_view ST434_ELEMENTS_URI = u"http://www.smpte-ra.org/schemas/434/2014/elements/335/2012";
 
-/// The import compares these names as they stand, with their prefixes.
+/// The export writes these names as they stand. Other tools may rename the prefixes of a document, so the import also
+/// finds them under any other prefix of the same namespace.
 namespace Names {
 
 // Elements
@@ -63,10 +65,15 @@ void addDeclaration(xercesc::DOMElement& element, std::wstring const& prefix, st
 xercesc::DOMElement& appendElement(xercesc::DOMElement& parent, char16_t const* uri, char16_t const* qualifiedName);
 void appendText(xercesc::DOMElement& parent, std::u16string const& text);
 
+/// Compares the name of an element with one that belongs to GROUPS.
 bool hasName(xercesc::DOMNode const& node, std::u16string_view qualifiedName);
 
 /// Returns null when the element has no such child.
 xercesc::DOMElement* findChild(xercesc::DOMElement const& parent, std::u16string_view qualifiedName);
+
+/// Returns the value of an attribute, if the element has it. Here the name also counts without a prefix.
+std::optional<std::u16string> findAttribute(
+    xercesc::DOMElement const& element, char16_t const* uri, char16_t const* qualifiedName);
 
 /// Returns what `retrieveNodeValue` does, as Xerces holds it.
 std::u16string textOf(xercesc::DOMNode const& node);
