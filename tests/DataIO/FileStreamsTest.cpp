@@ -7,6 +7,7 @@
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Platform/Text.h>
 #include <Support/Failure.h>
+#include <Support/FileServer.h>
 #include <Support/FullDisk.h>
 #include <Support/TemporaryFolder.h>
 
@@ -15,36 +16,18 @@
 #include <filesystem>
 #include <numeric>
 #include <random>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 using namespace Quorvel;
 using namespace Quorvel::DataIO::File;
 using testing::HasSubstr;
 using Tests::failureOf;
+using Tests::FileServer;
 using Tests::readFile;
 using Tests::writeFile;
 
 namespace {
 
 using Bytes = std::vector<std::uint8_t>;
-
-/// With this error a file server answers the next close, after it has lost what was written.
-int lossReason = 0;
-
-} // namespace
-
-/// Takes the place of the C library's, also for Quorvel.
-extern "C" int close(int descriptor)
-{
-    long const result = ::syscall(SYS_close, descriptor);
-    if (lossReason == 0)
-        return static_cast<int>(result);
-    errno = std::exchange(lossReason, 0);
-    return -1;
-}
-
-namespace {
 
 Bytes counting(std::size_t size)
 {
@@ -155,13 +138,26 @@ TEST(FileDataSink, NeverForgetsWhatAServerHasLost)
 {
     Tests::TemporaryFolder const folder;
     FileDataSink sink((folder / L"a").c_str(), false, 64);
-    lossReason = EINTR; // says nothing of the bytes
+    FileServer::lossReason = EINTR; // says nothing of the bytes
     EXPECT_TRUE(sink.flush());
-    lossReason = EDQUOT;
+    FileServer::lossReason = EDQUOT;
     EXPECT_FALSE(sink.flush());
     errno = 0;
     EXPECT_FALSE(sink.flush()) << "The server says it only once.";
     EXPECT_EQ(errno, EDQUOT);
+    EXPECT_THAT(failureOf([&] { sink.write(nullptr, 0); }), HasSubstr(L"Disk quota exceeded"));
+}
+
+TEST(FileDataSink, TakesARefusedWriteOnNFSForALoss)
+{
+    std::uint8_t const byte = 0;
+    for (bool const onNFS : {false, true}) {
+        FileServer::speaksNFS = onNFS;
+        FileDataSink full(L"/dev/full", false, 0);
+        EXPECT_NE(failureOf([&] { full.write(&byte, 1); }), L"");
+        EXPECT_EQ(full.flush(), !onNFS);
+    }
+    FileServer::speaksNFS = false;
 }
 
 TEST(FileDataSink, NeedsNoFreeDescriptorToLearnWhatIsKept)

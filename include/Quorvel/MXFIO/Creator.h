@@ -44,7 +44,8 @@ public:
         OPBuilders::WrappingContext context);
 
     /// These write what `nextUnit` gives, and return the status behind it. When the sink throws, the status stays as it
-    /// was, and the next call writes just the rest of that unit: a host may free space on the disk and go on.
+    /// was, and the next call writes just the rest of that unit: a host may free space on the disk and go on. On NFS a
+    /// FileDataSink throws again, as FileDataSink.h explains.
     Status writeUnit(PartitionStatus status);
     virtual Status writeUnit(bool closed);
     Status status() const override;

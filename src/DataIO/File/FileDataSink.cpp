@@ -33,21 +33,21 @@ FileDataSink::FileDataSink(wchar_t const* path, bool append, int bufferSize)
 
 FileDataSink::~FileDataSink()
 {
-    writePending();
+    writeOut({});
     if (spareDescriptor_ >= 0)
         Platform::close(spareDescriptor_);
 }
 
 void FileDataSink::write(std::uint8_t const* data, std::uint64_t size)
 {
+    checkWritten(!isLost());
     std::uint64_t direct = 0;
     if (size > capacity_ - pending_.size()) {
         // The system takes bytes much faster in pieces that begin and end at round positions. So what lies behind the
         // last multiple of the buffer's size waits for the next write, and all else goes out together.
         std::uint64_t const rest = capacity_ == 0 ? 0 : (position_ + size) % capacity_;
         direct = size - std::min(rest, size);
-        checkWritten(file_.write(position_ - pending_.size(), pending_, {data, direct}));
-        pending_.clear();
+        checkWritten(writeOut({data, direct}));
     }
     pending_.insert(pending_.end(), data + direct, data + size);
     position_ += size;
@@ -59,13 +59,39 @@ std::uint64_t FileDataSink::seek(std::uint64_t absolutePosition)
     std::uint64_t const target = std::min(absolutePosition, length_);
     if (target != position_) {
         QUORVEL_ENFORCE(
-            IOError, writePending(), "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
+            IOError, writeOut({}), "Platform::fileSeek (file_, position)", withLastError(L"Error seeking. "));
         position_ = target;
     }
     return target;
 }
 
-bool FileDataSink::flush() noexcept { return writePending() && isKept(); }
+bool FileDataSink::flush() noexcept { return writeOut({}) && isKept(); }
+
+bool FileDataSink::writeOut(std::span<std::uint8_t const> more) noexcept
+{
+    if (isLost())
+        return false;
+    if (pending_.empty() && more.empty())
+        return true;
+    if (file_.write(position_ - pending_.size(), pending_, more)) {
+        pending_.clear();
+        return true;
+    }
+    // NFS clients take writes before the server does. When it has no space for them, their bytes are gone, and a later
+    // write that is refused in their place is the only sign of it.
+    int const reason = errno;
+    if ((reason == ENOSPC || reason == EDQUOT) && file_.isOnNFS())
+        lossReason_ = reason;
+    errno = reason;
+    return false;
+}
+
+bool FileDataSink::isLost() const noexcept
+{
+    if (lossReason_ != 0)
+        errno = lossReason_;
+    return lossReason_ != 0;
+}
 
 /// A file server may take every write although it is full, and say so only when a descriptor of the file is closed;
 /// some say it only once. A descriptor is kept ready for this, so that a process that has no other left gets its answer
@@ -84,14 +110,6 @@ bool FileDataSink::isKept() noexcept
     }
     errno = lossReason_;
     return false;
-}
-
-bool FileDataSink::writePending() noexcept
-{
-    if (!pending_.empty() && !file_.write(position_ - pending_.size(), pending_, {}))
-        return false;
-    pending_.clear();
-    return true;
 }
 
 void flushOrThrow(FileDataSink& sink)

@@ -6,6 +6,8 @@
 #include <Quorvel/Templates/Enforcement.h>
 
 #include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/vfs.h>
 
 namespace Quorvel::DataIO::File {
 
@@ -45,5 +47,11 @@ bool FileImpl::write(
 }
 
 int FileImpl::duplicate() const noexcept { return ::fcntl(::fileno(file_.get()), F_DUPFD_CLOEXEC, 0); }
+
+bool FileImpl::isOnNFS() const noexcept
+{
+    struct statfs system;
+    return ::fstatfs(::fileno(file_.get()), &system) == 0 && system.f_type == NFS_SUPER_MAGIC;
+}
 
 } // namespace Quorvel::DataIO::File

@@ -11,6 +11,9 @@ namespace Quorvel::DataIO::File {
 /// FileDataSink writes a file. A failure throws IOError and leaves the position as it was; what was written before is
 /// kept, so that the caller may free space on the disk and go on. An open sink takes two file descriptors.
 ///
+/// Only a file server may lose bytes that it had taken. The file must then be written anew, and every later call fails.
+/// On NFS this is so as soon as a write is refused for lack of space, since that may be said of earlier bytes.
+///
 /// Destroying the sink writes what is still buffered but cannot report a failure: call `flush()` after the last write
 /// and look at its result.
 class FileDataSink : public RandomAccessDataSink {
@@ -29,12 +32,14 @@ public:
     std::uint64_t absoluteOffset() const override { return position_; }
     std::uint64_t seek(std::uint64_t absolutePosition) override;
     /// Hands all that was written to the system, and learns from it whether all is kept. Returns false when the system
-    /// refuses some of it, after which the caller may free space and go on. Also returns false, and from then on
-    /// always, when a file server has lost bytes that it had taken: the file must be written anew.
+    /// refuses some of it or a file server has lost some.
     bool flush() noexcept;
 
 private:
-    bool writePending() noexcept;
+    /// Writes what is pending and `more` behind it.
+    bool writeOut(std::span<std::uint8_t const> more) noexcept;
+    /// Leaves the reason as the last error.
+    bool isLost() const noexcept;
     bool isKept() noexcept;
 
     FileImpl file_;

@@ -25,6 +25,7 @@ public:
         std::uint64_t position, std::span<std::uint8_t const> first, std::span<std::uint8_t const> second) noexcept;
     /// Returns another descriptor of the open file, which child processes do not inherit, or -1 when none is free.
     int duplicate() const noexcept;
+    bool isOnNFS() const noexcept;
 
     /// Returns the bytes to buffer for a host that asks for `bufferSize`: a negative number leaves it to the system.
     static std::size_t bufferSize(int bufferSize) noexcept
