@@ -1,5 +1,6 @@
 #include "Fixtures.h"
 
+#include <Support/FileServer.h>
 #include <Support/FullDisk.h>
 #include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
@@ -268,6 +269,33 @@ TEST(Creator, RepeatsARewriteThatTheSystemHasRefusedInItsPlace)
         EXPECT_TRUE(creator.updatePartition(entry.first, true));
     }
     EXPECT_EQ(readFile(folder / L"a").size(), before.size());
+}
+
+TEST(Creator, AsksAFileServerOnlyBehindTheLastRewriting)
+{
+    for (bool const headerFirst : {true, false}) {
+        Production production;
+        TemporaryFolder const folder;
+        DataIO::File::FileDataSink file((folder / L"a").c_str(), false, 1 << 17);
+        Creator creator(production.metadata, file, 1024, 0, {});
+        production.add(creator, 5);
+        creator.masterEditUnitsPerPartition(1);
+        production.writeUnits(creator);
+        creator.finishWork(file);
+
+        std::vector<std::uint64_t> offsets;
+        for (auto const& entry : creator.partitionPacks())
+            offsets.insert(headerFirst ? offsets.end() : offsets.begin(), entry.first);
+        auto const rewrite = [&](std::uint64_t offset) {
+            file.seek(offset);
+            creator.updatePartition(offset, true);
+        };
+        FileServer::closeCount = 0;
+        std::for_each(offsets.begin(), offsets.end() - 1, rewrite);
+        EXPECT_EQ(FileServer::closeCount, 0);
+        FileServer::lossReason = ENOSPC;
+        EXPECT_EQ(exceptionOf([&] { rewrite(offsets.back()); }), L"IOError");
+    }
 }
 
 TEST(Creator, GoesOnWhenATextThatCannotBeWrittenIsShortened)

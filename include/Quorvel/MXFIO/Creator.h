@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 
 namespace Quorvel::MXFIO {
 
@@ -23,7 +24,9 @@ namespace Quorvel::MXFIO {
 ///             ...              // The header metadata has outgrown its spare space.
 ///     }
 ///
-/// A FileDataSink is flushed behind the footer and behind each rewriting, so that its failures are thrown.
+/// A FileDataSink hands each rewriting to the system at once, so that it throws when the disk is full. A file server is
+/// asked whether it keeps all bytes behind the footer, by `finishWork`, and once every partition has been rewritten.
+/// **A host that rewrites only some of them ends with `flush()`** and looks at its result.
 class Creator : public PullCreator, private CreatorListener {
 public:
     /// The record of a partition that has been written.
@@ -98,6 +101,7 @@ private:
     PartitionPacks partitionPacks_;
     std::uint64_t footerOffset_ = 0;
     std::optional<std::uint64_t> unflushedPartition_; // The last rewriting of this one has not reached the file.
+    std::set<std::uint64_t> closedPartitions_;        // Once all are in here, any rewriting may be the host's last.
     std::map<std::uint64_t, Patch> patches_;
 };
 

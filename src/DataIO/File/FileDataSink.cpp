@@ -19,6 +19,8 @@ void checkWritten(bool written)
     QUORVEL_ENFORCE(IOError, written, "writeResult == howMuch", withLastError(L"Error writing to file. "));
 }
 
+[[noreturn]] void throwLastError() { QUORVEL_THROW(IOError, withLastError(L"Error writing to file. ")); }
+
 } // namespace
 
 FileDataSink::FileDataSink(wchar_t const* path, bool append, int bufferSize)
@@ -115,13 +117,20 @@ bool FileDataSink::isKept() noexcept
 void flushOrThrow(FileDataSink& sink)
 {
     if (!sink.flush())
-        QUORVEL_THROW(IOError, withLastError(L"Error writing to file. "));
+        throwLastError();
 }
 
 void flushIfFile(DataSink& sink)
 {
     if (auto* const file = dynamic_cast<FileDataSink*>(&sink))
         flushOrThrow(*file);
+}
+
+void writeOutIfFile(DataSink& sink)
+{
+    auto* const file = dynamic_cast<FileDataSink*>(&sink);
+    if (file && !file->writeOut({}))
+        throwLastError();
 }
 
 } // namespace Quorvel::DataIO::File

@@ -96,7 +96,7 @@ void Creator::finishWork(DataIO::RandomAccessDataSink& sink)
             continue;
         DataIO::seekOrThrow(sink, startOffset() + patch.offset);
         DataIO::ChainSinkDataAdapter(sink).write(patch.bytes);
-        DataIO::File::flushIfFile(sink);
+        DataIO::File::writeOutIfFile(sink);
         patch.bytes.clear();
     }
     DataIO::File::flushIfFile(sink);
@@ -129,7 +129,12 @@ bool Creator::updatePartition(std::uint64_t offset, PartitionStatus status)
     auto const whole = bytes->makeSlice(0, bytes->size());
     sink_.write(whole->data(), whole->size());
     unflushedPartition_ = offset;
-    DataIO::File::flushIfFile(sink_);
+    if (PullCreator::status() == FINISHED)
+        closedPartitions_.insert(offset);
+    if (closedPartitions_.size() < partitionPacks_.size())
+        DataIO::File::writeOutIfFile(sink_);
+    else
+        DataIO::File::flushIfFile(sink_);
     unflushedPartition_.reset();
     return true;
 }

@@ -36,6 +36,8 @@ public:
     bool flush() noexcept;
 
 private:
+    friend void writeOutIfFile(DataSink& sink);
+
     /// Writes what is pending and `more` behind it.
     bool writeOut(std::span<std::uint8_t const> more) noexcept;
     /// Leaves the reason as the last error.
