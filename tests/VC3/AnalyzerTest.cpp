@@ -181,7 +181,7 @@ TEST(VC3Analyzer, DropsALastFrameThatIsCutShort)
     }
 }
 
-TEST(VC3Analyzer, LetsAFieldWithoutAPartnerStandForItsFrame)
+TEST(VC3Analyzer, PairsFieldsAndLetsOneWithoutAPartnerStandForItsFrame)
 {
     struct Row {
         char const* label;
@@ -193,6 +193,8 @@ TEST(VC3Analyzer, LetsAFieldWithoutAPartnerStandForItsFrame)
         {"a lost first field", {2, 3, 3, 2, 3}, {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
         {"a lost field of a stream whose second fields come first", {3, 2, 3, 3, 2},
             {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
+        {"a camera that writes one FFC for both fields", {2, 2, 2, 2}, std::vector<std::string>(4, "1/50"), 2},
+        {"such a camera behind another", {2, 3, 2, 2, 2, 2}, std::vector<std::string>(6, "1/50"), 3},
     };
     for (Row const& row : rows) {
         std::string stream;

@@ -89,7 +89,7 @@ private:
     void readVariableSizeBody(DataIO::Chain& body);
     VC3Header peekPictureFormat();
     bool standsAtMatchingHeader();
-    std::optional<unsigned int> nextFieldCount();
+    std::optional<unsigned int> fieldCountAhead(int fields);
 
     bool searches_;
     StreamValidator validator_;
@@ -218,24 +218,33 @@ bool VC3EssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)
     isSecondField_ = std::exchange(secondFieldFollows_, false);
     if (image_.frameEncoding || isSecondField_)
         return true;
-    std::optional<unsigned int> const next = nextFieldCount();
+    std::optional<unsigned int> const next = fieldCountAhead(1);
     if (!next)
         return false;
     // A field whose partner is lost stands for its frame, so that the fields behind it still come in the right pairs.
+    // Some cameras give both fields of a frame the same FFC, so two like ones show a loss only in front of another.
     unsigned int const count = header_.codingControlA.fieldFrameCount;
     firstFieldCount_ = firstFieldCount_.value_or(count);
-    secondFieldFollows_ = count == firstFieldCount_ && count != next;
+    secondFieldFollows_ = count == next ? fieldCountAhead(2).value_or(count) == count : count == firstFieldCount_;
     return true;
 }
 
-/// Returns the FFC of the next field, or nothing when the stream ends before that is whole. Consumes nothing.
-std::optional<unsigned int> VC3EssenceAnalyzer::Impl::nextFieldCount()
+/// Returns the FFC of the field that comes next (1) or behind that (2), or nothing when the stream ends before it is
+/// whole. Consumes nothing.
+std::optional<unsigned int> VC3EssenceAnalyzer::Impl::fieldCountAhead(int fields)
 {
     std::optional<unsigned int> count;
     DataIO::SyncResult gap;
-    if (synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_))
-        count = peekPictureFormat().codingControlA.fieldFrameCount;
-    reader().unget(gap.skipped);
+    DataIO::Chain& passed = gap.skipped;
+    if (synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_)) {
+        if (fields == 1) {
+            count = peekPictureFormat().codingControlA.fieldFrameCount;
+        } else {
+            reader().read(unitSize_, passed);
+            count = fieldCountAhead(fields - 1);
+        }
+    }
+    reader().unget(passed);
     return count;
 }
 
