@@ -291,7 +291,7 @@ TEST(MPEG2Video, TimesFieldsAndRepeatedPictures)
         EXPECT_THAT(failureOf([&] { analyse(Sequence{}() + misplaced()); }), HasSubstr(L"Repeat first field"));
 }
 
-TEST(MPEG2Video, LetsAFieldWithoutAPartnerStandForItsFrame)
+TEST(MPEG2Video, PairsFieldsAndLetsOneWithoutAPartnerStandForItsFrame)
 {
     auto const top = [](Type type, unsigned int reference) { return Picture{type, reference, TOP}(); };
     auto const bottom = [](Type type, unsigned int reference) { return Picture{type, reference, BOTTOM}(); };
@@ -312,6 +312,12 @@ TEST(MPEG2Video, LetsAFieldWithoutAPartnerStandForItsFrame)
         {"a second field at the start", start + bottom(P, 0) + whole(B, 1) + whole(B, 2), "Fffff"},
         {"a cut second field", start + whole(I, 0) + top(P, 1) + bottom(P, 1).substr(0, 13), "ffF"},
         {"frames between the fields", start + top(I, 0) + Picture{P, 1}() + whole(P, 2), "FFff"},
+        {"I frames with two numbers, behind right ones",
+            start + whole(I, 0) + times(2, start + top(I, 0) + bottom(P, 1) + whole(P, 1)), "ffffffffff"},
+        {"two numbers in all frames, and two lost fields",
+            start + bottom(I, 1) + top(P, 0) + bottom(P, 3) + bottom(P, 5) + top(P, 4) + top(P, 6) + bottom(P, 9) +
+                top(P, 8),
+            "ffFffFff"},
     };
     for (auto const& [name, stream, durations] : cases) {
         for (std::size_t const pieceSize : {1, 65536}) {

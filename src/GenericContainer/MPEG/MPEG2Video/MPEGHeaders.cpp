@@ -23,6 +23,8 @@ constexpr std::uint32_t VARIABLE_BIT_RATE_VALUE = 0x3FFFF;
 constexpr int BIT_RATE_VALUE_BITS = 18;
 constexpr std::uint64_t BIT_RATE_UNIT = 400;
 
+constexpr std::uint8_t NO_FIELD = 0; // This picture_structure is reserved.
+
 } // namespace
 
 void MPEGHeaders::startPicture()
@@ -69,12 +71,19 @@ bool MPEGHeaders::isFieldPicture() const
            (pictureExtension->picture_structure == TOP_FIELD || pictureExtension->picture_structure == BOTTOM_FIELD);
 }
 
-bool MPEGHeaders::isCompletedBy(MPEGHeaders const& next) const
+bool MPEGHeaders::isCompletedBy(MPEGHeaders const& next)
 {
-    // No sequence or GOP header stands between the two fields of a frame, and they have one temporal_reference.
-    return isFieldPicture() && !isSecondField_ && next.isFieldPicture() && !next.sequence && !next.gop &&
-           next.pictureExtension->picture_structure != pictureExtension->picture_structure &&
-           next.picture->temporal_reference == picture->temporal_reference;
+    // No sequence or GOP header stands between the two fields of a frame.
+    std::uint8_t const field = pictureExtension->picture_structure;
+    if (!next.isFieldPicture() || next.sequence || next.gop || next.pictureExtension->picture_structure == field)
+        return false;
+
+    // They have one temporal_reference, but some devices write two. The I frame that begins a sequence shows it, and
+    // then only a field that comes where the other one should has lost its partner.
+    bool const areAlike = next.picture->temporal_reference == picture->temporal_reference;
+    if (picture->picture_coding_type == I_PICTURE && (sequence || !firstOfUnlikeFields_))
+        firstOfUnlikeFields_ = areAlike ? NO_FIELD : field;
+    return areAlike || field == firstOfUnlikeFields_;
 }
 
 int MPEGHeaders::shownFields() const

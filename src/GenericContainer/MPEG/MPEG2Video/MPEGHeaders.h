@@ -31,8 +31,8 @@ struct MPEGHeaders {
     bool isProgressiveSequence() const { return sequenceExtension && sequenceExtension->progressive_sequence; }
     bool isFieldPicture() const;
     bool isSecondField() const { return isSecondField_; }
-    /// Tells whether the next picture is the second field of the frame that this one begins.
-    bool isCompletedBy(MPEGHeaders const& next) const;
+    /// Tells whether the next picture is the second field of the frame that this one, a first field, begins.
+    bool isCompletedBy(MPEGHeaders const& next);
     /// Returns for how many fields the picture is shown. A field whose partner is lost stands for its frame. A
     /// misplaced repeat_first_field throws InvalidFormat.
     int shownFields() const;
@@ -59,6 +59,9 @@ struct MPEGHeaders {
 
 private:
     bool isSecondField_ = false;
+    /// This is the picture_structure of first fields where the two of a frame differ in temporal_reference, and 0 where
+    /// they do not. It is empty until an I frame has shown which.
+    std::optional<std::uint8_t> firstOfUnlikeFields_;
 };
 
 } // namespace Quorvel::GenericContainer::MPEG::MPEG2Video
