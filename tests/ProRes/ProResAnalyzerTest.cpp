@@ -157,6 +157,8 @@ TEST(ProRes, DescribesTheSamplingAndTheColour)
             "Y10 U10 V10 A8; transfer 9, equations 6, primaries 4"},
         {{.primaries = 12, .transfer = 16, .matrix = 6, .alpha = 2},
             "Y10 U10 V10 A16; transfer 10, equations 1, primaries 6"},
+        {{.primaries = 11, .transfer = 1, .matrix = 1}, // DCI P3
+            "10 bits, subsampling 2 1, siting -; transfer -, equations 2, primaries -"},
     };
     for (auto const& [fields, expected] : rows) {
         Analysis const analysis = analyse(frame(fields));

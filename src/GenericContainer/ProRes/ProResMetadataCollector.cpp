@@ -27,7 +27,7 @@ using OptionalLabel = std::optional<Types::UniversalLabel>;
 
 constexpr KLV::ValueLabel<"0d.04.01.02.02.03.06.00.00"> PICTURE_CODING;
 
-enum ColorPrimaries { BT_709 = 1, BT_601_625 = 5, BT_601_525 = 6, BT_2020 = 9, DCI_P3 = 11, P3_D65 = 12 };
+enum ColorPrimaries { BT_709 = 1, BT_601_625 = 5, BT_601_525 = 6, BT_2020 = 9, P3_D65 = 12 };
 
 OptionalLabel colorPrimariesOf(FrameHeader const& header)
 {
@@ -40,8 +40,6 @@ OptionalLabel colorPrimariesOf(FrameHeader const& header)
         return ColorPrimariesULs::st170m();
     case BT_2020:
         return ColorPrimariesULs::itu2020();
-    case DCI_P3:
-        return ColorPrimariesULs::st_dcdm();
     case P3_D65:
         return ColorPrimariesULs::p3d65();
     default:
