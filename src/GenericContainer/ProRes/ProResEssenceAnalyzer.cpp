@@ -86,7 +86,7 @@ private:
             describer->processEditUnit(*current_, editRate_);
     }
 
-    void checkEditRate();
+    void reconcileEditRate();
     void readStuffing(DataIO::Chain& body);
 
     unsigned int componentDepth_;
@@ -124,7 +124,7 @@ std::unique_ptr<DataIO::Slice> ProResEssenceAnalyzer::Impl::readHeader()
 
 bool ProResEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const&)
 {
-    checkEditRate();
+    reconcileEditRate();
     if (validate()) {
         validateFrameHeader(current_->header);
         if (previous_)
@@ -133,7 +133,7 @@ bool ProResEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const&)
     return true;
 }
 
-void ProResEssenceAnalyzer::Impl::checkEditRate()
+void ProResEssenceAnalyzer::Impl::reconcileEditRate()
 {
     Rational<int> const frameRate = parseFrameRate(current_->header);
     if (editRate_ == 0) {

@@ -1,5 +1,7 @@
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 
+#include "../ContainerData.h"
+
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
@@ -12,7 +14,6 @@ using namespace Metadata::Structural;
 namespace {
 
 constexpr KLV::ValueLabel<"09.0d.01.03.01.02.0e.00.00"> ANC_LABEL;
-constexpr unsigned char ANC_ELEMENT = 0x02;
 
 } // namespace
 

@@ -1,5 +1,7 @@
 #include <Quorvel/GenericContainer/S436M/VBIDataAnalyzer.h>
 
+#include "../ContainerData.h"
+
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/FileDescriptor.h>
@@ -12,7 +14,6 @@ using namespace Metadata::Structural;
 namespace {
 
 constexpr KLV::ValueLabel<"09.0d.01.03.01.02.0d.00.00"> VBI_LABEL;
-constexpr unsigned char VBI_ELEMENT = 0x01;
 
 } // namespace
 
