@@ -132,6 +132,8 @@ bool EssenceAnalyzer_impl::readTimedEditUnit(unsigned long long maxSkip, EditUni
 bool EssenceAnalyzer_impl::getNextEditUnit(unsigned long long maxSkip, EditUnit& unit)
 {
     unit.skippedByteCount = 0;
+    // This does not repeat the guard in nextBlock, but also covers what an override does with the blocks that it has
+    // read. That of DV can fail there and lose them.
     try {
         DataIO::guardInput(inputFailed_, [&] {
             do {
