@@ -217,6 +217,44 @@ TEST(EssenceReader, TimesSoundWhoseFramesDoNotFitContentPackages)
     }
 }
 
+TEST(EssenceReader, StartsSoundOfAClipWithItsPacketWhereFramesAreNoWholeNumberOfSamples)
+{
+    Rate const frames(30000, 1001);
+    std::vector<std::uint64_t> const frameOffsets{0, 2 * 1602, 2 * 3203, 2 * 4805, 2 * 6406};
+    std::string sound;
+    for (int sample = 0; sample < 8008; ++sample)
+        sound += {static_cast<char>(sample >> 8), static_cast<char>(sample)};
+    Segment const ofSamples{.editUnitByteCount = 2, .rate = 48000};
+    Segment const ofFrames{.entries = entriesAt(frameOffsets), .rate = frames};
+    struct {
+        char const* what;
+        Segment index;
+        MadeHeader::SourceTrack track;
+        Rate rate;
+        std::vector<std::pair<long long, long long>> clips;
+    } const rows[] = {
+        {"frames of a track that counts samples", ofSamples, {SOUND, 8008, 48000}, frames, {{0, 1}, {1, 2}, {3, 2}}},
+        {"samples", ofSamples, {SOUND, 8008, 48000}, 48000, {{0, 8008}}},
+        {"samples of a track that counts frames", ofFrames, {SOUND, 5, frames}, 48000, {{0, 3203}, {3203, 4805}}},
+    };
+    for (auto const& row : rows) {
+        ReaderOf<> reader(MadeFile{{{}, {packet(SOUND, sound)}, {.index = row.index.bytes()}}}.bytes());
+        MadeHeader header;
+        auto const* const source = header.addContainer(CLIP_WRAPPED(), {row.track});
+        std::vector<MadeHeader::Clip> clips;
+        for (auto const& [start, duration] : row.clips)
+            clips.push_back({source, 1, start, duration});
+        header.addMaterialTrack(clips, row.rate);
+        auto const essence = header.essence(reader);
+        essence->changeMasterEditRate(frames);
+        for (int frame = 0; frame < 5; ++frame) {
+            ASSERT_TRUE(essence->seek({frame * 1001, 30000}));
+            EXPECT_TRUE(joinedBytes(readAll(*essence)) == sound.substr(frameOffsets[frame]))
+                << row.what << ", from frame " << frame;
+        }
+    }
+}
+
 TEST(EssenceReader, SeeksToTheStartOfAClipWithoutAnIndex)
 {
     Bytes body;

@@ -64,12 +64,28 @@ FileDescriptor* descriptorOf(SourcePackage const& package, TimelineTrack const& 
     return describes(descriptor, *dataDefinition) ? descriptor : linkedDescriptor(descriptor, 0);
 }
 
-long long inTrackEditUnits(long long editUnits, Rational<int> const& editRate, Rational<int> const& trackEditRate)
+} // namespace
+
+// The packets of a clip start with the nearest sample. A place that counts samples, or is turned into samples, may thus
+// lie up to half a sample before the packet that it means.
+long long ContentStorageReader::editUnitAt(
+    Rational<long long> const& place, Rational<int> const& editRate, Rational<int> const& trackEditRate) const
 {
-    return truncated(seconds2EditUnits(editUnits2Seconds(editUnits, editRate), trackEditRate));
+    constexpr int HIGHEST_FRAME_RATE = 1000;
+    Rational<int> const finerRate = std::max(editRate, trackEditRate);
+    bool const countsSamples = wrapping_ == Wrapping::CLIP && finerRate > HIGHEST_FRAME_RATE;
+    Rational<long long> const tolerance = countsSamples ? editUnitsConverter({1, 2}, finerRate, trackEditRate) : 0;
+    return truncated(editUnitsConverter(place, editRate, trackEditRate) + tolerance);
 }
 
-} // namespace
+long long ContentStorageReader::distanceOnTrack(
+    long long start, long long distance, Rational<int> const& editRate, Rational<int> const& trackEditRate) const
+{
+    if (wrapping_ != Wrapping::CLIP || distance < 0)
+        return editUnitAt(distance, editRate, trackEditRate);
+    return editUnitAt(Rational<long long>(start) + distance, editRate, trackEditRate) -
+           editUnitAt(start, editRate, trackEditRate);
+}
 
 std::unique_ptr<ElementReader> ContentStorageReader::elementReader(
     std::uint32_t trackID, long long start, long long duration, Rational<int> const& editRate)
@@ -94,9 +110,9 @@ std::unique_ptr<ElementReader> ContentStorageReader::elementReader(
                 trackNumber, trackEditRate, editRate_, editRate, start, duration, descriptor, *this, origin))
             return custom;
     }
-    return createElementReader(
-        {trackNumber, trackEditRate, editRate_, inTrackEditUnits(std::max(start, 0LL), editRate, trackEditRate),
-            inTrackEditUnits(duration, editRate, trackEditRate), origin, descriptor, *seeker_, *this, *walker_});
+    start = std::max(start, 0LL);
+    return createElementReader({trackNumber, trackEditRate, editRate_, editUnitAt(start, editRate, trackEditRate),
+        distanceOnTrack(start, duration, editRate, trackEditRate), origin, descriptor, *seeker_, *this, *walker_});
 }
 
 void ContentStorageReader::checkRequestedDuration(

@@ -137,7 +137,7 @@ void EssenceReader::PackageLoader::addClip(SourceClip const& clip, Timeline& tim
         if (owner_.masterEditRate_ > 0)
             reader->masterEditRate(owner_.masterEditRate_);
         if (takeElement(*container, reader->trackNumber(), timeline))
-            timeline.clips.push_back({position, std::move(reader), container});
+            timeline.clips.push_back({position, std::max(start, 0LL), std::move(reader), container});
     }
     timeline.end = timeline.end + std::max(length, 0LL);
 }

@@ -21,7 +21,7 @@ void EssenceReader::TrackReader::enterClip(std::size_t clip)
 {
     currentClip_ = clip;
     clipEditRate_ = clips_[clip].reader->editRate().value();
-    clipStart_ = truncated(editUnitsConverter(clips_[clip].start, editRate_, clipEditRate_));
+    clipStart_ = clips_[clip].container->editUnitAt(clips_[clip].start, editRate_, clipEditRate_);
     isExhausted_ = false;
 }
 
@@ -34,7 +34,7 @@ void EssenceReader::TrackReader::startClip(std::size_t clip)
 
 bool EssenceReader::TrackReader::seek(Seconds const& seconds, bool readsRollout)
 {
-    long long const editUnit = truncated(seconds2EditUnits(seconds, editRate_));
+    long long const editUnit = clips_.front().container->editUnitAt(seconds, 1, editRate_);
     if (editUnit < 0) {
         markExhausted();
         return false;
@@ -44,8 +44,8 @@ bool EssenceReader::TrackReader::seek(Seconds const& seconds, bool readsRollout)
     std::size_t const next = later - clips_.begin();
     if (next > 0) {
         Clip const& clip = clips_[next - 1];
-        long long const offset =
-            truncated(editUnitsConverter(editUnit - clip.start, editRate_, clip.reader->editRate().value()));
+        long long const offset = clip.container->distanceOnTrack(
+            clip.sourceStart, editUnit - clip.start, editRate_, clip.reader->editRate().value());
         bool const hasEnd = clip.reader->duration() >= 0 && !(readsRollout && next == clips_.size());
         if (!hasEnd || offset <= clip.reader->duration())
             return seekInClip(next - 1, offset);

@@ -12,6 +12,8 @@ public:
     struct Clip {
         /// The clip starts at this edit unit of the track.
         long long start;
+        /// It plays the source track from this place on, in edit units of the same rate.
+        long long sourceStart;
         std::unique_ptr<ElementReader> reader;
         ContentStorageReader* container;
     };
