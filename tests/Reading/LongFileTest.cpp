@@ -189,7 +189,7 @@ TEST(DamagedIndex, MayNumberTheEditUnitsOfEachSegmentFromZero)
     }
 }
 
-TEST(DamagedIndex, LeadsNoSeekIntoAPacket)
+TEST(DamagedIndex, LeadsNoTrackIntoAPacket)
 {
     std::vector<std::uint64_t> const offsets{
         KL, 2 * KL + 1, 3 * KL + 2, 4 * KL + 3}; // These are the places of the values.
@@ -199,9 +199,20 @@ TEST(DamagedIndex, LeadsNoSeekIntoAPacket)
     MadeHeader header;
     auto const* const package = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}});
     header.addMaterialTrack({{package, 1, 2, 2}});
-    EXPECT_FALSE(header.essence(reader, package)->seek({1, 25}));
-    EXPECT_EQ(joinedBytes(readAll(*header.essence(reader, package))), "abcd");
+    auto const essence = header.essence(reader, package);
+    EXPECT_EQ(joinedBytes(readAll(*essence)), "abcd");
+    ASSERT_TRUE(essence->seek({1, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*essence)), "bcd");
     EXPECT_EQ(joinedBytes(readAll(*header.essence(reader))), "cd");
+
+    EXPECT_FALSE(header.container(reader)->seek(1));
+    auto const clip = header.essence(reader);
+    for (MXFIO::EssenceReader* const inFileOrder : {essence.get(), clip.get()}) {
+        ASSERT_TRUE(inFileOrder->indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER));
+        EXPECT_FALSE(inFileOrder->seek({1, 25}));
+        inFileOrder->rewind();
+        EXPECT_EQ(joinedBytes(readAll(*inFileOrder)), "abcd");
+    }
 }
 
 TEST(DamagedIndex, LosesNoSoundOfAPackageThatOnlyThePictureFinds)
@@ -462,7 +473,8 @@ TEST(ManyTracks, AreSoughtWithALookAtTheFirst)
     ASSERT_TRUE(essence->seek({1, 25}));
     reader.watched().bytesRead = 0;
     ASSERT_TRUE(essence->seek({2, 25}));
-    EXPECT_LE(reader.watched().bytesRead, KL);
+    readAll(*essence, tracks.size());
+    EXPECT_LE(reader.watched().bytesRead, package.size() + KL);
 }
 
 TEST(ManyPartitions, AreOpenedAndSoughtWithAFewDozenReads)

@@ -94,7 +94,9 @@ public:
     void unregisterPosTableFixingDecisionListener();
 
 private:
-    friend class EssenceReader; // It moves all tracks of a container at once.
+    // These look on their own whether the index has led to a packet.
+    friend class EssenceReader;
+    friend class ElementEssenceReader;
 
     enum class Wrapping { FRAME, CLIP, CUSTOM };
 
@@ -115,6 +117,9 @@ private:
     void learnWrappingAndElements();
     std::optional<Wrapping> labelledWrapping() const;
     Wrapping evidentWrapping(bool isLabelled);
+    /// These go where the index leads, whatever stands there.
+    bool goTo(long long editUnit);
+    bool goToElement(long long editUnit, std::uint32_t trackNumber);
     bool goToOffset(std::uint64_t offset, long long editUnit, std::uint32_t element);
 
     void makeClipOneEditUnit();

@@ -75,11 +75,9 @@ bool ContainerWalker::goTo(
     return true;
 }
 
-// A wrong index leads into the middle of a packet, from where the next key would be that of another content package.
-bool ContainerWalker::expectPacket()
+bool ContainerWalker::isAtPacket() const
 {
-    place_.isUnseen = looksArePostponed_;
-    return looksArePostponed_ || hasPacketAt(place_, [](KLV::Key const&) { return true; });
+    return !place_.isUnseen || hasPacketAt(place_, [](KLV::Key const&) { return true; });
 }
 
 template <typename Condition>
@@ -98,18 +96,28 @@ bool ContainerWalker::hasPacketAt(Place const& place, Condition condition) const
     }
 }
 
-bool ContainerWalker::hasExpectedElementAt(Place const& place) const
+bool ContainerWalker::hasExpectedElementAt(Place const& place)
 {
+    if (place.position == lastSeen_.position && place.elementIndex == lastSeen_.elementIndex)
+        return true;
     return hasPacketAt(place, [&](KLV::Key const& key) {
-        std::optional<std::uint32_t> const found = seeker_.findElement(key);
-        if (!found || *found == place.elementIndex)
-            return true;
-        // An index leads to an element by way of the system items right before it.
-        std::vector<std::uint32_t> const elements = seeker_.elements();
-        return *found < place.elementIndex &&
-               std::all_of(elements.begin() + *found, elements.begin() + place.elementIndex,
-                   [](std::uint32_t trackNumber) { return itemTypeOf(trackNumber) == ItemType::CP_SYSTEM; });
+        bool const isExpected = leadsTo(place.elementIndex, key);
+        if (isExpected)
+            lastSeen_ = place;
+        return isExpected;
     });
+}
+
+// An index leads to an element by way of the system items right before it.
+bool ContainerWalker::leadsTo(std::uint32_t element, KLV::Key const& key) const
+{
+    std::optional<std::uint32_t> const found = seeker_.findElement(key);
+    if (!found || *found == element)
+        return true;
+    std::vector<std::uint32_t> const elements = seeker_.elements();
+    return *found < element &&
+           std::all_of(elements.begin() + *found, elements.begin() + element,
+               [](std::uint32_t trackNumber) { return itemTypeOf(trackNumber) == ItemType::CP_SYSTEM; });
 }
 
 void ContainerWalker::resume(Place const& place, std::uint32_t element)
@@ -125,7 +133,7 @@ std::optional<KLV::PacketHeader> ContainerWalker::peek(std::uint64_t maxSkip)
     if (!place_.partition)
         return std::nullopt;
     std::optional<KLV::PacketHeader> header;
-    while (!(header = nextInPartition(maxSkip))) {
+    while (!(header = nextInPartition(place_.isUnseen ? 0 : maxSkip))) {
         if (!enterNextPartition())
             return std::nullopt;
     }

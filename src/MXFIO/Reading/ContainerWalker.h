@@ -25,7 +25,8 @@ public:
         long long contentPackage = 0;
         /// The element at this position of the content package is expected next.
         std::uint32_t elementIndex = 0;
-        /// The index has led here, and nobody has looked yet whether a packet starts here.
+        /// An index has led here, and nobody has looked yet whether a packet starts here. A wrong one leads into the
+        /// middle of a packet, from where the next key would be that of another content package.
         bool isUnseen = false;
     };
 
@@ -42,13 +43,13 @@ public:
     /// the first content package, also when it is an estimate for a later one.
     bool goTo(std::uint64_t offset, long long contentPackage, std::uint32_t elementIndex, bool customWrapped);
     void goToBodyOf(Partition& partition);
-    /// Tells whether a packet starts at the place, to which an index has led. While looks are postponed, this only
-    /// marks the place as unseen.
-    bool expectPacket();
-    void postponeLooks(bool postponed) { looksArePostponed_ = postponed; }
+    /// Tells that an index has led to the place.
+    void markUnseen() { place_.isUnseen = true; }
+    /// Looks whether a packet starts at an unseen place, or may still arrive there.
+    bool isAtPacket() const;
     /// Looks whether the element that is expected at a place starts there, or may still arrive. A packet that is no
-    /// element will do too.
-    bool hasExpectedElementAt(Place const& place) const;
+    /// element will do too. Tracks that have been sent to the same place cost one look.
+    bool hasExpectedElementAt(Place const& place);
     /// Goes back to where the reader of an element left off. That is saved when the walk has passed the place since,
     /// and has met no packet of the element; so tracks that are read in turn pass each packet once.
     void resume(Place const& place, std::uint32_t element);
@@ -80,6 +81,7 @@ public:
 private:
     template <typename Condition>
     bool hasPacketAt(Place const& place, Condition condition) const;
+    bool leadsTo(std::uint32_t element, KLV::Key const& key) const;
     void jumpTo(Place const& place);
     std::optional<KLV::PacketHeader> nextInPartition(std::uint64_t maxSkip);
     bool enterNextPartition();
@@ -93,7 +95,7 @@ private:
     std::optional<KLV::PacketHeader> correctedPacket_;
 
     Place place_;
-    bool looksArePostponed_ = false;
+    Place lastSeen_; // The element that is expected at this place starts there.
     long long lastContentPackage_ = 0;
     // The walk has met every packet from `runStart_` on. For each element, its last packet there ends at this position.
     std::uint64_t runStart_ = 0;

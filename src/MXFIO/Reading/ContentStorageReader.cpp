@@ -44,7 +44,14 @@ void ContentStorageReader::discardKLVPacket(std::unique_ptr<KLV::Packet> packet)
         walker_->listener()->handleSystemItemKLVPacket(packet);
 }
 
-bool ContentStorageReader::seek(long long editUnit)
+bool ContentStorageReader::seek(long long editUnit) { return goTo(editUnit) && walker_->isAtPacket(); }
+
+bool ContentStorageReader::fineSeek(long long editUnit, std::uint32_t trackNumber)
+{
+    return goToElement(editUnit, trackNumber) && walker_->isAtPacket();
+}
+
+bool ContentStorageReader::goTo(long long editUnit)
 {
     // The edit units before the origin are stored too, but the duration does not count them.
     if (editUnit < 0 || (duration_ > 0 && editUnit >= duration_ + inEditUnits(metadataInfo_.origin)))
@@ -58,7 +65,7 @@ bool ContentStorageReader::seek(long long editUnit)
     return goToOffset(offset, editUnit, 0);
 }
 
-bool ContentStorageReader::fineSeek(long long editUnit, std::uint32_t trackNumber)
+bool ContentStorageReader::goToElement(long long editUnit, std::uint32_t trackNumber)
 {
     std::uint64_t offset = 0;
     if (!seeker_->byteOffsetForElement(editUnit, trackNumber, offset))
@@ -71,7 +78,9 @@ bool ContentStorageReader::goToOffset(std::uint64_t offset, long long editUnit, 
 {
     if (!walker_->goTo(offset, editUnit, element, wrapping_ == Wrapping::CUSTOM))
         return false;
-    return wrapping_ != Wrapping::FRAME || !hasIndexingInformation() || walker_->expectPacket();
+    if (wrapping_ == Wrapping::FRAME && hasIndexingInformation())
+        walker_->markUnseen();
+    return true;
 }
 
 void ContentStorageReader::setContentStorageProfile(Templates::SharedPtr<ContentStorageProfile> const& profile)

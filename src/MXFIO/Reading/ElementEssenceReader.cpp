@@ -34,8 +34,8 @@ void ElementEssenceReader::rewind()
 std::optional<long long> ElementEssenceReader::contentPackageSeek(long long contentPackage)
 {
     // The start needs no index, so that a wrong one costs no essence.
-    bool const isFound = contentPackage > 0 && setup().container.fineSeek(contentPackage, trackNumber());
-    if (!isFound && !setup().container.seek(contentPackage))
+    bool const isFound = contentPackage > 0 && setup().container.goToElement(contentPackage, trackNumber());
+    if (!isFound && !setup().container.goTo(contentPackage))
         return std::nullopt;
     startAtWalker(contentPackage);
     return contentPackage;
@@ -54,12 +54,10 @@ void ElementEssenceReader::settlePlace()
     for (long long distance = 0; place_.isUnseen && !setup().walker.hasExpectedElementAt(place_);
          distance = 2 * distance + 1) {
         long long const earlier = std::max(sought - distance, 0LL);
-        if (setup().container.seek(earlier)) {
+        if (setup().container.goTo(earlier))
             startAtWalker(sought);
-            place_.isUnseen = earlier > 0;
-        } else if (earlier == 0) {
+        else if (earlier == 0)
             QUORVEL_THROW(InvalidFormat, "The index table leads into the middle of a packet.");
-        }
     }
     place_.isUnseen = false;
 }

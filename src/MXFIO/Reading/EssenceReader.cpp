@@ -81,36 +81,30 @@ void EssenceReader::deliverInFileOrder(std::uint64_t maximumToSkip, ElementEditU
     }
 }
 
-// The tracks move in reverse, so that each container ends up at its first element, from which file order goes on. Only
-// that one is looked at here, since each look is a read of the source. The others are looked at when they are read.
+// The tracks move in reverse, so that a container ends up at its first element, from which file order goes on. There no
+// element reader looks whether the index has led to a packet.
 template <typename Move>
 bool EssenceReader::moveTracks(Move move)
 {
-    auto const postponeLooks = [this](bool postponed) {
-        for (auto const& [packageUID, container] : containers_)
-            container->walker_->postponeLooks(postponed);
-    };
     bool succeeded = true;
-    postponeLooks(true);
     for (auto track = tracks_.rbegin(); track != tracks_.rend(); ++track)
         succeeded &= move(*track);
-    postponeLooks(false);
-    for (TrackReader& track : tracks_) {
-        ContainerWalker& walker = *track.container().walker_;
-        if (!track.isExhausted() && walker.place().isUnseen && !walker.expectPacket())
-            succeeded &= move(track);
-    }
-    return succeeded;
+    if (mode_ == TIME_ORDER || containers_.empty())
+        return succeeded;
+    ContentStorageReader& container = *containers_.begin()->second;
+    return succeeded && (container.walker_->isAtPacket() || container.seek(container.editUnit()));
 }
 
 void EssenceReader::rewind()
 {
     position_ = 0;
     currentTrack_ = 0;
-    moveTracks([](TrackReader& track) {
+    bool const succeeded = moveTracks([](TrackReader& track) {
         track.rewind();
         return true;
     });
+    if (!succeeded)
+        containers_.begin()->second->seek(0);
 }
 
 // A clip that has no index comes whole. For other essence, the average size of an edit unit leads only near a time.
