@@ -58,7 +58,8 @@ public:
     void nextElementEditUnit(std::uint64_t maximumToSkip, ElementEditUnit& unit);
     /// Moves every track to where its decoding must start for that time. A track that has ended before delivers
     /// nothing. Returns false for a time beyond the indexable duration, which changes nothing, when a track cannot get
-    /// there, and when all have ended.
+    /// there, and when all have ended. Other tracks have moved by then, so the host must seek again or rewind before it
+    /// reads on.
     bool seek(Templates::Rational<long long> const& seconds);
     void rewind();
 
