@@ -317,14 +317,20 @@ TEST(FrameWrapping, ReordersOnlyThePicturesThatTheIndexMarks)
 {
     Bytes body;
     for (char const number : {'0', '1', '2', '3'})
-        body = joined({body, packet(PICTURE, {'P', number}), packet(PICTURE + 1, {'Q', number})});
-    Segment const index{.entries = reorderedEntries({0, 3, 1, 2}, 44), .deltas = {{-1, 0, 0}, {0, 0, 22}}};
-    Container const file({{{}, {body}, {.index = index.bytes()}}}, FRAME_WRAPPED(), {{PICTURE, 4}, {PICTURE + 1, 4}});
+        body = joined(
+            {body, packet(PICTURE, {'P', number}), packet(PICTURE + 1, {'Q', number}), packet(SOUND, {'S', number})});
+    // The mark means nothing for sound.
+    Segment const index{.entries = reorderedEntries({0, 3, 1, 2}, 66), .deltas = {{-1, 0, 0}, {0, 0, 22}, {-1, 0, 44}}};
+    Container const file(
+        {{{}, {body}, {.index = index.bytes()}}}, FRAME_WRAPPED(), {{PICTURE, 4}, {PICTURE + 1, 4}, {SOUND, 4}});
     EXPECT_THAT(described(*file.track(1, 0, 4)), ElementsAre("P0@0+1", "P1@3+1", "P2@1+1", "P3@2+1"));
     auto const second = file.track(2, 0, 4);
     EXPECT_THAT(described(*second), ElementsAre("Q0@0+1", "Q1@1+1", "Q2@2+1", "Q3@3+1"));
     ASSERT_TRUE(second->seekToRandomAccessPoint(2));
     EXPECT_THAT(described(*second), ElementsAre("Q2@0+1", "Q3@1+1"));
+    auto const sound = file.track(3, 0, 4);
+    ASSERT_TRUE(sound->seekToRandomAccessPoint(2));
+    EXPECT_THAT(described(*sound), ElementsAre("S2@0+1", "S3@1+1"));
 }
 
 TEST(FrameWrapping, EndsPicturesThatStartAFractionOfAFrameLate)

@@ -278,14 +278,17 @@ TEST(EssenceReader, SeeksOnlyToTheStartWhenAContainerHasNoIndex)
     struct {
         Types::UniversalLabel wrapping;
         Bytes sound;
+        std::uint32_t bodySID;
         bool isSeekable;
     } const rows[] = {
-        {FRAME_WRAPPED(), packets(SOUND, {"long", "s"}), false},
-        {CLIP_WRAPPED(), packet(SOUND, "clip"), true}, // It comes whole.
+        {FRAME_WRAPPED(), packets(SOUND, {"long", "s"}), OTHER_SID, false},
+        {CLIP_WRAPPED(), packet(SOUND, "clip"), OTHER_SID, true}, // It comes whole.
+        {FRAME_WRAPPED(), {}, 0, true},                           // Only the header knows of this container.
     };
     for (auto const& row : rows) {
-        ReaderOf<> reader(
-            MadeFile{{{}, {packets(PICTURE, {"a", "b"}), index}, {row.sound, {}, OTHER_SID}, {}}}.bytes());
+        MadeFile made{{{}, {packets(PICTURE, {"a", "b"}), index}, {row.sound, {}, row.bodySID}, {}}};
+        made.hasRIP = false;
+        ReaderOf<> reader(made.bytes());
         MadeHeader header;
         header.addMaterialTrack({{header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}}), 1, 0, 2}});
         header.addMaterialTrack({{header.addContainer(row.wrapping, {{SOUND, 2}}, OTHER_SID, 0), 1, 0, 2}});

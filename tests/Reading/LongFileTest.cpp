@@ -372,6 +372,17 @@ TEST(UnfinishedFile, HasItsFooterSoughtAsFarFromTheEndAsTheHostSays)
     }
 }
 
+TEST(UnfinishedFile, IsSoughtAsFarAsItGoesByItsConstantSize)
+{
+    Bytes const index = Segment{.editUnitByteCount = KL + 1}.bytes();
+    ReaderOf<MXFIO::Reader> reader(MadeFile{{{}, {packets(PICTURE, {"a", "b", "c"}), index}}, false}.bytes());
+    MadeHeader header;
+    auto const essence = header.essence(reader, header.addContainer(FRAME_WRAPPED(), {{PICTURE, -1}}));
+    EXPECT_EQ(essence->indexableDuration(), -1);
+    ASSERT_TRUE(essence->seek({2, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*essence)), "c");
+}
+
 TEST(UnfinishedFile, IsSoughtAgainAfterAFailedRead)
 {
     MadeFile made{{{}}, false};

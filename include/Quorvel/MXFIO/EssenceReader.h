@@ -67,7 +67,7 @@ public:
     Templates::Rational<long long> position() const { return position_; }
     /// Returns -1/1 when the duration is unknown.
     Templates::Rational<long long> duration() const { return duration_; }
-    /// Returns the time up to which `seek` can go.
+    /// Returns the time up to which `seek` can go, or -1/1 when that is unknown.
     Templates::Rational<long long> indexableDuration() const { return indexableDuration_; }
     /// Takes the durations anew from a file that grows.
     void refreshSource();

@@ -110,10 +110,12 @@ void EssenceReader::rewind()
 // A clip that has no index comes whole. For other essence, the average size of an edit unit leads only near a time.
 bool EssenceReader::isIndexed() const
 {
-    return std::all_of(containers_.begin(), containers_.end(), [](auto const& entry) {
-        ContentStorageReader const& container = *entry.second;
-        return container.wrapping_ == ContentStorageReader::Wrapping::CLIP || container.hasIndexingInformation();
-    });
+    auto const isExact = [](TrackReader::Clip const& clip) {
+        return clip.container->wrapping_ == ContentStorageReader::Wrapping::CLIP ||
+               clip.container->hasIndexingInformation();
+    };
+    return std::all_of(tracks_.begin(), tracks_.end(),
+        [&](TrackReader const& track) { return std::all_of(track.clips().begin(), track.clips().end(), isExact); });
 }
 
 bool EssenceReader::seek(Seconds const& seconds)
@@ -121,7 +123,7 @@ bool EssenceReader::seek(Seconds const& seconds)
     // An index of constant size in a file of unknown duration reaches everywhere.
     bool const reachesEverywhere =
         indexableDuration_ <= 0 && containers_.size() == 1 && containers_.begin()->second->hasIndexingInformation();
-    if ((seconds > indexableDuration_ && !reachesEverywhere) || (seconds > 0 && !isIndexed()))
+    if (seconds > 0 && ((seconds > indexableDuration_ && !reachesEverywhere) || !isIndexed()))
         return false;
     position_ = seconds;
     currentTrack_ = 0;
@@ -148,7 +150,7 @@ void EssenceReader::takeDurationsFromContainers()
     if (containers_.empty())
         return;
     Seconds duration = -1;
-    indexableDuration_ = 0;
+    indexableDuration_ = -1;
     for (auto const& [packageUID, container] : containers_) {
         durationFollowsContainer_ |= container->streamingMode();
         container->refreshSource();

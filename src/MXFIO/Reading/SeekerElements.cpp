@@ -15,8 +15,15 @@ namespace {
 /// The search for the end of the first content package, or for an element that it lacks, ends after so many packets. A
 /// package has five items of at most 127 elements each (SMPTE ST 379), and fill items between them.
 constexpr int MAX_PACKETS = 2 * 5 * 127;
-/// This PosTableIndex marks the element that is stored out of display order.
+/// This PosTableIndex marks the pictures that are stored out of display order.
 constexpr int TEMPORAL_REORDERING = -1;
+
+/// Sound and data are stored in the order in which they are presented, even if they have that mark.
+bool holdsPictures(std::uint32_t trackNumber)
+{
+    std::uint8_t const itemType = itemTypeOf(trackNumber);
+    return itemType == ItemType::CP_PICTURE || itemType == ItemType::GC_PICTURE || itemType == ItemType::GC_COMPOUND;
+}
 
 } // namespace
 
@@ -195,7 +202,7 @@ void Seeker::registerElement(std::uint32_t trackNumber, std::optional<std::uint3
     // Without any delta entries, the values of a PosTable are taken to be for the elements in their order.
     IndexTables::DeltaEntry const madeUp(hasDeltaEntries ? 0 : static_cast<signed char>(elements_.size()), 0, 0);
     IndexTables::DeltaEntry const& entry = deltaIndex ? deltaEntryArray_->at(*deltaIndex) : madeUp;
-    if (entry.posTableIndex() == TEMPORAL_REORDERING)
+    if (entry.posTableIndex() == TEMPORAL_REORDERING && holdsPictures(trackNumber))
         temporalReorderingTrackNumber_ = trackNumber;
     elements_.push_back({withoutElementCount(trackNumber), entry, deltaIndex, 1});
 }
@@ -275,7 +282,7 @@ std::uint32_t Seeker::elementIndexForTrack(KLV::Key const& key, bool next) const
 bool Seeker::temporalReordering(std::uint32_t trackNumber) const
 {
     std::optional<std::uint32_t> const position = positionOf(trackNumber);
-    return position && elements_[*position].deltaEntry.posTableIndex() < 0;
+    return position && elements_[*position].deltaEntry.posTableIndex() < 0 && holdsPictures(trackNumber);
 }
 
 } // namespace Quorvel::MXFIO
