@@ -229,7 +229,7 @@ unsigned long long BaseWorkerImpl::writeElement(TrackState& state, std::size_t n
         return 0;
     }
     PackageLayout::Element const& element = layout().elements()[number];
-    indexEditUnit(state, element);
+    indexEditUnit(state, element, /*unitBeginsHere=*/true);
     std::uint64_t const offset = package.size();
     auto const sizes = elementWriter_.write(entry, state.unit().data, element.fixedFillDelta(), package);
     if (element.place.startsSlice)
@@ -239,7 +239,7 @@ unsigned long long BaseWorkerImpl::writeElement(TrackState& state, std::size_t n
     return vbeByteCountOf(entry, sizes, layout().type());
 }
 
-void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element const& element)
+void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element const& element, bool unitBeginsHere)
 {
     EditUnit const& unit = state.unit();
     if (element.posTableIndex > 0)
@@ -252,7 +252,8 @@ void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element con
     bool const isLastPackage =
         wrapKind_ == IndexSegmentInfo::FRAME_WRAPPING && shortestElementHasEnded_ && !data_.multiplexAllEssence;
     bool const looksAhead = !unit.index.temporalOffset && !isLastPackage;
-    indexEntry_->addDependentElement(unit, looksAhead ? state.distanceToNextB() : std::nullopt);
+    indexEntry_->addDependentElement(
+        unit.index, !unitBeginsHere || unit.data.empty(), looksAhead ? state.distanceToNextB() : std::nullopt);
 }
 
 void BaseWorkerImpl::followTimecode(TrackState& state)
@@ -283,7 +284,7 @@ Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Cha
 
     long long const count = state.clipEditUnits();
     if (!indexEntry_ || !isVariableSize(layout().type())) {
-        passClipEditUnits(state, count, unit.data.size());
+        passClipEditUnits(state, count, unit.data.size(), /*unitBeginsHere=*/true);
         out.push_back(unit.data);
         return widened(unit.duration);
     }
@@ -293,18 +294,18 @@ Rational<long long> BaseWorkerImpl::writeClipUnit(TrackState& state, DataIO::Cha
     std::uint64_t passed = 0;
     for (long long number = 1; number <= count; ++number) {
         std::uint64_t const end = number == count ? size : bytesBefore(-start + number, unit, size, data_.rate);
-        passClipEditUnits(state, 1, end - std::exchange(passed, end));
-        out.push_back(unit.data); // Behind the first edit unit of a picture, the others count as gaps.
+        passClipEditUnits(state, 1, end - std::exchange(passed, end), /*unitBeginsHere=*/number == 1);
     }
+    out.push_back(unit.data);
     return widened(unit.duration);
 }
 
 /// Moves on by so many edit units of a clip, which have the next `bytes` of it, and makes one index entry for them.
-void BaseWorkerImpl::passClipEditUnits(TrackState& state, long long editUnits, std::uint64_t bytes)
+void BaseWorkerImpl::passClipEditUnits(TrackState& state, long long editUnits, std::uint64_t bytes, bool unitBeginsHere)
 {
     if (indexEntry_) {
         indexEntry_->prepareNewEntry(byteCount_);
-        indexEditUnit(state, layout().elements()[static_cast<std::size_t>(&state - states_.data())]);
+        indexEditUnit(state, layout().elements()[static_cast<std::size_t>(&state - states_.data())], unitBeginsHere);
         indexEntry_->appendIndexEntry(0);
     }
     countContent(editUnits, bytes);

@@ -57,10 +57,10 @@ private:
     void gatherEditUnits();
     bool hasRoomForOverhangingUnit(TrackState& taker);
     void followTimecode(TrackState& state);
-    void indexEditUnit(TrackState& state, PackageLayout::Element const& element);
+    void indexEditUnit(TrackState& state, PackageLayout::Element const& element, bool unitBeginsHere);
     unsigned long long writeElement(TrackState& state, std::size_t number, DataIO::Chain& package);
     void countContent(long long packages, std::uint64_t bytes);
-    void passClipEditUnits(TrackState& state, long long editUnits, std::uint64_t bytes);
+    void passClipEditUnits(TrackState& state, long long editUnits, std::uint64_t bytes, bool unitBeginsHere);
     bool writesDefaultIndex() const;
     void checkConstantClipUnit(EditUnit const& unit, std::uint64_t editUnitByteCount) const;
 

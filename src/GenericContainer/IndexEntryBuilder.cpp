@@ -32,14 +32,15 @@ void IndexEntryBuilder::addIndependentElement(IndexParameters const& parameters)
     mergeFlags(parameters.flags & ~IndexFlags::PREDICTION);
 }
 
-void IndexEntryBuilder::addDependentElement(EditUnit const& unit, std::optional<int> distanceToNextB)
+void IndexEntryBuilder::addDependentElement(
+    IndexParameters const& picture, bool isGap, std::optional<int> distanceToNextB)
 {
-    if (unit.data.empty()) {
+    if (isGap) {
         pictures_.addGap(entry_);
         return;
     }
-    mergeFlags(unit.index.flags);
-    pictures_.addPicture(entry_, unit.index, distanceToNextB);
+    mergeFlags(picture.flags);
+    pictures_.addPicture(entry_, picture, distanceToNextB);
 }
 
 void IndexEntryBuilder::mergeFlags(unsigned char flags)

@@ -22,8 +22,9 @@ public:
     /// Takes in an element that depends on no other edit unit. Throws InvalidState when its flags contradict those of
     /// an earlier element.
     void addIndependentElement(IndexParameters const& parameters);
-    /// Takes in the element that has temporal dependencies; see GOPTracker. Throws in the same way.
-    void addDependentElement(EditUnit const& unit, std::optional<int> distanceToNextB);
+    /// Takes in the element that has temporal dependencies; see GOPTracker. With `isGap` none of its pictures begins
+    /// here. Throws in the same way.
+    void addDependentElement(IndexParameters const& picture, bool isGap, std::optional<int> distanceToNextB);
     void appendIndexEntry(unsigned long long vbeByteCount);
 
 private:

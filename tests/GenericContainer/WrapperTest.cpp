@@ -46,6 +46,9 @@ TEST(Wrapper, CountsUnitsThatLastSeveralEditUnits)
     Written const variable(clipOf({{.kind = Kind::Sound, .unitCount = 2, .durations = {{2, 25}}}}));
     EXPECT_EQ(variable.segments.at(0)->indexDuration().value(), 4);
     EXPECT_THAT(variable.entries(&IndexEntry::streamOffset), ElementsAre(0, 1000, 1000, 2000));
+
+    Written const predicted(clipOf({{.unitCount = 2, .durations = {{2, 25}}, .pictures = "IP"}}));
+    EXPECT_THAT(predicted.entries(&IndexEntry::keyFrameOffset), ElementsAre(0, -1, -2, -3));
 }
 
 TEST(Wrapper, IndexesConstantUnitsThatAreNotItsEditUnits)
