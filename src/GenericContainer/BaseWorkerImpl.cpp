@@ -85,7 +85,8 @@ BaseWorkerImpl::BaseWorkerImpl(ContainerData data, IndexSegmentInfo::ContentWrap
         if (entry.isWholeKLV)
             entry.analyzer->setPreChargeDuration(precharge_);
         auto const delay = entry.isWholeKLV ? 0 : widened(precharge_) - widened(entry.analyzer->getPreChargeDuration());
-        // A clip has no places, as nothing stands between its edit units, and what closes an item has all that is left.
+        // 0 means no limit: clips have no fill between edit units, and the last element of a padded item may use all
+        // its room.
         bool const hasPlace = wrapKind == IndexSegmentInfo::FRAME_WRAPPING && !entry.closesItem;
         states_.emplace_back(
             entry, data_.rate, convertSecondsToEditUnit(delay, data_.rate), hasPlace ? entry.entryByteCount : 0);

@@ -69,10 +69,10 @@ std::uint64_t ElementWriter::fillSize(
 
 void ElementWriter::createKLVFiller(std::uint64_t size, unsigned int klLength, DataIO::Chain& out) const
 {
+    if (!KLV::canBeFilled(size, klLength))
+        QUORVEL_THROW(InvalidLength, "Not enough size to create filler in essence.");
     if (size == 0)
         return;
-    if (size < klLength)
-        QUORVEL_THROW(InvalidLength, "Not enough size to create filler in essence.");
     unsigned char const berSize = berSizeFor(size - klLength, static_cast<unsigned char>(klLength - KEY_SIZE));
     std::uint64_t remaining = size - KEY_SIZE - berSize;
     out.push_back(keyAndLength(KLV::fillItemKey(), remaining, berSize));

@@ -60,7 +60,8 @@ bool TrackState::isRestWithoutRoom() const
         return false;
     std::uint64_t const valueSize = unit_.data.size() + readAhead_.data.size();
     std::uint64_t const size = KEY_SIZE + berSizeFor(valueSize, entry_.analyzer->desiredBERSize()) + valueSize;
-    return size != place_ && size + entry_.entryKLLength > place_ && entry_.analyzer->done();
+    bool const fits = size <= place_ && KLV::canBeFilled(place_ - size, entry_.entryKLLength);
+    return !fits && entry_.analyzer->done();
 }
 
 bool TrackState::endsWithThisPackage() const { return position_ <= JUST_BEHIND_END && doneReading(); }
@@ -90,7 +91,7 @@ std::optional<int> TrackState::distanceToNextB()
 
 long long TrackState::clipEditUnits() const
 {
-    // A unit that begins a whole edit unit early ends so early, too.
+    // A unit that begins early covers fewer edit units of the clip.
     long long const whole =
         truncated(widened(unit_.duration) * widened(packageRate_) + TOLERANCE) + truncated(unitStart());
     // No later unit will count the edit unit in which the last one ends. A reader finds the end of constant-size

@@ -162,7 +162,7 @@ std::optional<DataIO::Chain> Creator::compose(PackField const& record, DataIO::C
 {
     PartitionPack const& pack = *record.pack;
     std::uint64_t const packSize = pack.serializedSize();
-    if (packSize != record.packByteCount && packSize + KLV::SMALLEST_FILL_ITEM > record.packByteCount)
+    if (packSize > record.packByteCount || !KLV::canBeFilled(record.packByteCount - packSize))
         return std::nullopt;
 
     DataIO::Chain bytes;
