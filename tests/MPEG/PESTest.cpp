@@ -87,6 +87,8 @@ TEST(PESParser, LosesOnlyWhatAPacketHasLost)
         std::string packets, payload;
     } const cases[] = {
         {"pictures", damaged(0xE0) + pesPacket(0xE0, "two") + pesPacket(0xE0, "three"), "one,twothree"},
+        {"pictures without their last two bytes", pesPacket(0xE0, "one, lost").erase(9 + 7) + pesPacket(0xE0, "two"),
+            "one, lotwo"},
         {"sound without sync words", damaged(0xBD) + pesPacket(0xBD, "two") + pesPacket(0xBD, "three"),
             "one,\0\0\0\0\0twothree"s},
         {"SMPTE 302M sound", pesPacket(0xBD, "\0\4\0\x20loud"s).erase(9 + 6, 1) + pesPacket(0xBD, "two"),

@@ -186,6 +186,24 @@ TEST(TransportStream, LimitsOnlyTheQueueThatNobodyReads)
     EXPECT_EQ(demultiplexer.enableSliceSource(32, nullptr)->skip(~0ull), COUNT * BODY_SIZE);
 }
 
+TEST(TransportStream, GivesAPESPacketAsSoonAsItsLastByteHasCome)
+{
+    std::string const others = times(8, packet(33, "picture"));
+    for (std::size_t const size : {100, 2 * 184 - 9, 400}) { // Subtitles mostly fill whole transport packets.
+        SCOPED_TRACE(size);
+        std::string const subtitle = pesPacket(0xBD, std::string(size, '\0'));
+        std::string packets;
+        for (std::size_t start = 0; start < subtitle.size(); start += BODY_SIZE)
+            packets += packet(32, subtitle.substr(start, BODY_SIZE), start == 0);
+        Source const input = inPieces(times(3, others + packets), PACKET_SIZE);
+        Essence::MPEG::PESParser parser(Demultiplexer(input, 0).enableSliceSource(32, nullptr), 0, false);
+        for (int i = 1; i <= 3; ++i) {
+            EXPECT_EQ(parser.skip(size), size);
+            EXPECT_EQ(input->absoluteOffset(), i * (others + packets).size());
+        }
+    }
+}
+
 TEST(ProgramTables, ListTheStreamsOfAllProgramsAndLoseNoPESPacket)
 {
     std::string const registration = "\x0A\x01x\x05\x05"

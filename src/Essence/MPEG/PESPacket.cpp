@@ -4,7 +4,10 @@
 #include <Quorvel/Essence/MPEG/StartCodeScanner.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 
+#include <algorithm>
 #include <cstring>
+#include <iterator>
+#include <span>
 
 namespace Quorvel::Essence::MPEG {
 
@@ -21,6 +24,14 @@ bool isBehindPacket(DataIO::SliceReader& reader)
     } catch (Exceptions::NotEnoughData const&) {
         return true; // A source may end so, and the packet in front of that is whole.
     }
+}
+
+bool holdsStartCode(DataIO::Chain const& bytes, std::uint8_t value)
+{
+    std::uint8_t const startCode[START_CODE_SIZE] = {0x00, 0x00, 0x01, value};
+    auto const slice = bytes.makeSlice(0, bytes.size());
+    std::span<std::uint8_t const> const all(slice->data(), slice->size());
+    return std::search(all.begin(), all.end(), std::begin(startCode), std::end(startCode)) != all.end();
 }
 
 /// Tells whether the packet at which the reader stands ends where another one begins. Consumes nothing.
@@ -92,7 +103,10 @@ void readPacketBytes(DataIO::SliceReader& reader, std::uint64_t size, std::uint8
 {
     DataIO::Chain stated;
     reader.read(size, stated);
-    if (stated.size() == size && isBehindPacket(reader)) {
+    // The next packet can be long in coming. Where nothing of it has come, this one waits for it only if its own bytes
+    // hold the start code, as they do when some were lost.
+    bool const looksAhead = reader.cachedSize() > 0 || holdsStartCode(stated, next);
+    if (stated.size() == size && (!looksAhead || isBehindPacket(reader))) {
         bytes.push_back(stated);
     } else {
         reader.unget(stated);

@@ -73,7 +73,7 @@ std::uint8_t PESPacketReader::findFirstStream()
 {
     for (std::uint64_t passedBefore = 0;;) {
         DataIO::Chain passed;
-        auto const code = scanner_.find(maximumToSkip_, passed);
+        auto const code = findStartCode(passed);
         QUORVEL_ENFORCE(InvalidFormat, code || reader_.hasData(), "!reader_.endOfStream ()", NO_START_CODE);
         bool const isPacket = code >= PROGRAM_STREAM_MAP;
         if (!isPacket)
@@ -86,6 +86,14 @@ std::uint8_t PESPacketReader::findFirstStream()
             return *code;
         passedBefore += passed.size();
     }
+}
+
+/// Asks the input for a start code before it searches, since a search asks for much more at once, and the next packet
+/// would have to wait until all of that has come.
+std::optional<std::uint8_t> PESPacketReader::findStartCode(DataIO::Chain& passed)
+{
+    reader_.hasData(START_CODE_SIZE);
+    return scanner_.find(maximumToSkip_, passed);
 }
 
 PESPacketReader::Outcome PESPacketReader::loadPayload()
@@ -106,7 +114,7 @@ bool PESPacketReader::findPacket()
     for (;;) {
         if (!keepSkippedBytes_)
             skipped_.clear();
-        auto const code = scanner_.find(maximumToSkip_, skipped_);
+        auto const code = findStartCode(skipped_);
         if (code == streamId_)
             return true;
         if (!code) {

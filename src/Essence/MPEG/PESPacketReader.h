@@ -32,6 +32,7 @@ public:
 private:
     void loadFirstPacket();
     std::uint8_t findFirstStream();
+    std::optional<std::uint8_t> findStartCode(DataIO::Chain& passed);
     bool findPacket();
     void passOver(std::uint8_t startCode);
     void loadPacket();

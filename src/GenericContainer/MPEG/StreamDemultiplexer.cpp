@@ -47,7 +47,7 @@ void StreamDemultiplexer::releaseOutputs()
 void StreamDemultiplexer::readItem(unsigned int item, long long size)
 {
     std::uint64_t const end = reader().absoluteOffset() + MAX_BYTES_AT_ONCE;
-    while (((size >= 0 && reader().absoluteOffset() < end) || isWaiting(item)) && readOn(item, size)) {
+    while (((size > 0 && reader().absoluteOffset() < end) || isWaiting(item)) && readOn(item, size)) {
     }
 }
 
