@@ -124,6 +124,17 @@ TEST(ProgramStream, LosesOnlyThePacketThatIsDamaged)
     }
 }
 
+TEST(ProgramStream, TakesNoSoundForThePackBehindIt)
+{
+    std::string const sound = startCode(0xBA) + "sound of a Video CD, which has zeros behind it";
+    std::string const packet = pesPacket(0xC0, sound), next = packHeader() + pesPacket(0xC0, "next");
+    for (auto const& [packets, payload] : {std::pair(packet + std::string(20, '\0'), sound),
+             std::pair(packet.substr(0, packet.size() - 9), sound.substr(0, sound.size() - 9))}) {
+        Demultiplexer demultiplexer(inPieces(packets + next), 100);
+        EXPECT_EQ(readToEnd(demultiplexer.enableSliceSource(0xC0)), payload + "next");
+    }
+}
+
 TEST(ProgramStream, LosesNoPacketBehindAPackHeaderThatHasLostBytes)
 {
     for (std::size_t size = 4; size < packHeader().size(); ++size) {

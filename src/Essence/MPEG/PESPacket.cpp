@@ -74,6 +74,25 @@ void passOverSamples(DataIO::SliceReader& reader, std::uint8_t value, std::uint6
         reader.unget(samples);
 }
 
+/// Tells whether another start code follows as closely as behind a pack header. Payload that looks like one has none.
+bool standsAtPackHeader(DataIO::SliceReader& reader)
+{
+    constexpr std::uint64_t LONGEST_PACK_HEADER = 14 + 7;
+    DataIO::Chain header;
+    reader.read(START_CODE_SIZE, header);
+    bool const isPack = StartCodeScanner(reader).find(LONGEST_PACK_HEADER - START_CODE_SIZE, header).has_value();
+    reader.unget(header);
+    return isPack;
+}
+
+/// Appends the bytes up to the next pack, at most `limit` of them.
+void readUpToPack(DataIO::SliceReader& reader, std::uint64_t limit, DataIO::Chain& passed)
+{
+    while (passed.size() < limit && readUpToStartCode(reader, PACK_START_CODE, limit - passed.size(), passed) &&
+           !standsAtPackHeader(reader))
+        reader.read(1, passed);
+}
+
 } // namespace
 
 PacketHead readPacketHead(DataIO::SliceReader& reader)
@@ -111,7 +130,9 @@ void readPacketBytes(DataIO::SliceReader& reader, std::uint64_t size, std::uint8
     } else {
         reader.unget(stated);
         DataIO::Chain present;
-        if (readUpToStartCode(reader, next, size, present) && next == PRIVATE_STREAM_1)
+        if (next == PACK_START_CODE)
+            readUpToPack(reader, size, present);
+        else if (readUpToStartCode(reader, next, size, present) && next == PRIVATE_STREAM_1)
             passOverSamples(reader, next, size - present.size(), present);
         bytes.push_back(present);
     }
