@@ -120,6 +120,29 @@ TEST(S302MSource, FindsTheDataTypeOfABurst)
             << row.label;
 }
 
+TEST(S302MSource, LooksForABurstBehindTheFirstPacketAndLosesNothing)
+{
+    std::string const burst = std::string(8, '\0') + "\x72\xF8\x1F\x4E\x1C\0"s;
+    struct {
+        char const* label;
+        std::string sound;
+        int dataType;
+    } const rows[] = {
+        {"the rest of a burst and the next one", noise(4 * 2000) + burst + noise(4 * 2000 + 2), 28},
+        {"PCM", noise(4 * 4000), 0xFF},
+        {"a stream that pauses", noise(4 * 100), 0xFF},
+    };
+    for (auto const& row : rows) {
+        WaveToS302M encoder(inPieces(waveOf({}, row.sound)));
+        auto const packets = slicesOf(encoder, /*wish*/ 200);
+        S302M::Source source(pieces({packets.begin(), packets.end()}, /*endless*/ true));
+        EXPECT_EQ(source.info().dataType, row.dataType) << row.label;
+        DataIO::Chain sound;
+        source.readSamples(row.sound.size() / 4, sound);
+        EXPECT_TRUE(bytesOf(sound) == row.sound) << row.label;
+    }
+}
+
 TEST(WaveToS302M, EncodesEveryPairAndStopsWithTheSound)
 {
     for (WaveFormat const format : {WaveFormat{}, {.bits = 24}, {.channels = 8}, {.channels = 6, .bits = 24}}) {

@@ -1,5 +1,6 @@
 #include <Quorvel/Essence/AES3/S302M/PacketReader.h>
 
+#include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/Essence/AES3/S302M/SamplePair.h>
 #include <Quorvel/Templates/Enforcement.h>
 
@@ -44,6 +45,25 @@ std::optional<Packet> PacketReader::next()
     if (!ended_)
         largestPayload_ = std::max(largestPayload_, lastPayload_);
     return packet;
+}
+
+PacketReader PacketReader::lookAhead(std::uint64_t size)
+{
+    Templates::SharedPtr<DataIO::BufferSliceSource> const copy(new DataIO::BufferSliceSource);
+    DataIO::Chain taken;
+    try {
+        std::unique_ptr<DataIO::Slice> slice;
+        while (taken.size() < size && (slice = reader_.read(LARGEST_PACKET)) && slice->size() > 0) {
+            copy->write(std::make_unique<DataIO::Slice>(*slice));
+            taken.push_back(std::move(slice));
+        }
+    } catch (...) { // A source that has failed may go on.
+        reader_.unget(taken);
+        throw;
+    }
+    reader_.unget(taken);
+    copy->close();
+    return PacketReader(copy);
 }
 
 bool PacketReader::endedInMidstream()

@@ -74,6 +74,24 @@ AES3Info describe(Packet const& packet, DataIO::Slice const& pcm)
     return info;
 }
 
+/// Looks for a burst in the sound of the first packet and of those behind it, since a stream may begin within a burst.
+std::uint8_t findDataType(DataIO::Chain sound, AES3Info const& info, PacketReader& following)
+{
+    // Dolby E for pictures at 23.976 Hz has the longest bursts. Behind one comes the preamble of the next.
+    constexpr std::uint64_t MOST_FRAMES = 2002 + 4;
+    std::uint64_t const frameSize = (info.bitsPerSample + 4u) * info.numberOfChannels / 8;
+    PacketReader packets = following.lookAhead(MOST_FRAMES * (Header::size() + frameSize));
+    try {
+        std::optional<Packet> packet;
+        while (sound.size() < MOST_FRAMES * info.blockAlign && (packet = packets.next()))
+            sound.push_back(decode(*packet));
+    } catch (Exceptions::InvalidFormat const&) {
+        // The host learns of a bad packet when it comes to it.
+    }
+    auto const pcm = sound.makeSlice(0, sound.size());
+    return findBurstDataType({pcm->data(), pcm->size()}, info.bitsPerSample);
+}
+
 } // namespace
 
 Source::Source(Templates::SharedPtr<DataIO::SliceSource> packets)
@@ -124,6 +142,8 @@ bool Source::isValid() const
         } catch (Exceptions::InvalidFormat const&) {
             state_ = State::Invalid;
         }
+        if (state_ == State::Valid && info_.dataType == AES3Info::NO_DATA_TYPE)
+            info_.dataType = findDataType(decoded_.clone(), info_, *packets_);
     }
     return state_ == State::Valid;
 }

@@ -25,7 +25,8 @@ public:
 
     /// Reads the first packet unless that is done, and tells whether the stream is valid.
     bool preload();
-    /// What the first packet tells of the stream. Throws InvalidFormat when the stream is invalid.
+    /// What the first packet tells of the stream, and the data type of the bursts if one begins within the first 42 ms.
+    /// Throws InvalidFormat when the stream is invalid.
     AES3Info const& info() const;
 
     /// Gives the sound of one packet, whatever the size asked for.

@@ -30,6 +30,9 @@ public:
     /// Gives nothing at the end, which a packet without payload marks too. Throws InvalidFormat when the header has
     /// other channels or bits than the first one.
     std::optional<Packet> next();
+    /// Returns another reader of the packets that come next, and consumes none of them. It has `size` bytes or more,
+    /// but fewer where the stream ends or pauses.
+    PacketReader lookAhead(std::uint64_t size);
     /// Tells whether the packets have ended and more bytes follow than a packet that was cut could leave.
     bool endedInMidstream();
 
