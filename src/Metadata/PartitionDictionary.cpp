@@ -36,6 +36,14 @@ PartitionDictionary::PartitionDictionary(
 {
 }
 
+PartitionDictionary PartitionDictionary::copy() const
+{
+    PartitionDictionary copy(dictionary_, std::make_unique<Packs::PrimerPack>(*primer_));
+    copy.reservedTags_ = reservedTags_;
+    copy.nextTag_ = nextTag_;
+    return copy;
+}
+
 PartitionDictionary::Resolution PartitionDictionary::resolve(Types::LocalTag const& tag, bool strict) const
 {
     std::uint32_t const number = numberOf(tag);

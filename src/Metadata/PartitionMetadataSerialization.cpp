@@ -76,6 +76,13 @@ private:
     std::vector<std::uint32_t> notPublic_; // the places of these properties in the sets of the class
 };
 
+void generateTags(StoredSets const& sets, PartitionDictionary& dictionary)
+{
+    TagGenerator generator(dictionary);
+    for (auto const& [key, set] : sets)
+        generator.add(*set);
+}
+
 bool isExperimentalSet(KLV::Key const& key) { return key[8] == 0x0F; }
 
 /// Puts what follows the preface backwards, the structural sets first.
@@ -112,10 +119,16 @@ void PartitionMetadata::generateLocalTags()
 {
     if (!tagsAreStale_)
         return;
-    TagGenerator generator(*dictionary_);
-    for (auto const& [key, set] : sets_)
-        generator.add(*set);
+    generateTags(sets_, *dictionary_);
     tagsAreStale_ = false;
+}
+
+PartitionDictionary PartitionMetadata::dictionaryWithLocalTags() const
+{
+    PartitionDictionary dictionary = dictionary_->copy();
+    if (tagsAreStale_)
+        generateTags(sets_, dictionary);
+    return dictionary;
 }
 
 std::uint64_t PartitionMetadata::serializedSize(bool withDark, bool withPrimer)
@@ -133,8 +146,8 @@ std::uint64_t PartitionMetadata::serializedSize(bool withDark, bool withPrimer)
         for (auto const& set : darkSets_)
             size += set->serializedSize();
     if (withPrimer) {
-        generateLocalTags();
-        std::uint64_t const primerSize = dictionary_->primer()->serializedSize();
+        std::uint64_t const primerSize = tagsAreStale_ ? dictionaryWithLocalTags().primer()->serializedSize()
+                                                       : dictionary_->primer()->serializedSize();
         size += primerSize + Utils::alignBytes(prefaceKAGSize_, primerSize, KLV::SMALLEST_FILL_ITEM);
     }
     return size;
@@ -146,11 +159,12 @@ void PartitionMetadata::serialize(DataIO::DataSink& sink, bool withDark, Seriali
     if (withPrimer && order == KeyOrder)
         checkAlignment(sink);
     auto const sets = setsInOrder(order, withDark);
+    if (withPrimer)
+        generateLocalTags();
     // The sink gets nothing before it is known that all can be written. It may be a file that has good header metadata.
     DataIO::Chain bytes;
     DataIO::ChainDataSinkAdapter composed(bytes, sink.absoluteOffset(), serializedSize(withDark, withPrimer));
     if (withPrimer) {
-        generateLocalTags();
         dictionary_->primer()->serialize(composed);
         Utils::kagAlign(composed, prefaceKAGSize_, KLV::SHORT_BER_SIZE);
     }

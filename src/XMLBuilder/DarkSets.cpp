@@ -63,9 +63,11 @@ void appendDarkMetadataSet(Metadata::DarkMetadataSet const* set, DOMDocument* do
 }
 
 void appendMetadataSetHasDark(Metadata::MetadataSet const* group, Metadata::PartitionMetadata const* partitionMetadata,
-    DOMDocument* document, DOMElement* container, NamespaceMap& namespaceMap)
+    DOMDocument* document, DOMElement* container, NamespaceMap& namespaceMap,
+    Metadata::PartitionDictionary const* dictionary)
 {
-    Metadata::PartitionDictionary const* const dictionary = partitionMetadata->partitionDictionary();
+    if (!dictionary)
+        dictionary = partitionMetadata->partitionDictionary();
     DataIO::Memory::MemoryDataSink sink(group->serializedSize(true));
     group->serialize(sink, *dictionary, true);
     ByteView const field = bytesOf(sink).subspan(group->key().size());

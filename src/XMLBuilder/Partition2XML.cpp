@@ -22,8 +22,7 @@ using Metadata::PartitionMetadata;
 
 namespace {
 
-/// An export gives labels their local tags and makes values cache what they decode, so two of them cannot share a
-/// partition.
+/// An export makes values cache what they decode, so two of them cannot share a partition.
 Platform::Synchronization::Mutex& exportMutex()
 {
     static auto& mutex = *new Platform::Synchronization::Mutex;
@@ -92,8 +91,10 @@ OwnedDocument partition2XML(PartitionMetadata* partitionMetadata, MetadataSet co
     std::lock_guard const lock(exportMutex());
     if (!partitionMetadata || !rootSet)
         return nullptr;
-    if (hasSetWithoutClass(*partitionMetadata))
-        partitionMetadata->generateLocalTags(); // Such a set is exported as the bytes that it has in a file.
+    // A set without a class is exported as the bytes that it has in a file.
+    Metadata::PartitionDictionary const dictionary = hasSetWithoutClass(*partitionMetadata)
+                                                         ? partitionMetadata->dictionaryWithLocalTags()
+                                                         : partitionMetadata->partitionDictionary()->copy();
 
     return XMLUtils::translateErrors([&] {
         xercesc::DOMElement& root = *XMLUtils::createXmlDocument(MUX.prefix, MUX.uri, L":MetadataSets");
@@ -101,7 +102,8 @@ OwnedDocument partition2XML(PartitionMetadata* partitionMetadata, MetadataSet co
         NamespaceMap namespaces;
         declare(MUX, namespaces);
 
-        SetWriter writer(*partitionMetadata, {nestStrongReferences, structuralMetadataOnly}, root, namespaces);
+        SetWriter writer(
+            *partitionMetadata, dictionary, {nestStrongReferences, structuralMetadataOnly}, root, namespaces);
         writer.writeRootSet(*rootSet);
         writer.writeDarkSets();
         writer.writeFloatingSets(floatingSetsOf(*partitionMetadata));

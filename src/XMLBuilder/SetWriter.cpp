@@ -42,9 +42,10 @@ bool isListOfReferences(MetaMetadata::MetaElement const& definition)
 
 } // namespace
 
-SetWriter::SetWriter(
-    Metadata::PartitionMetadata const& metadata, Layout layout, DOMElement& root, NamespaceMap& namespaces)
+SetWriter::SetWriter(Metadata::PartitionMetadata const& metadata, Metadata::PartitionDictionary const& dictionary,
+    Layout layout, DOMElement& root, NamespaceMap& namespaces)
     : metadata_(metadata),
+      dictionary_(dictionary),
       layout_(layout),
       root_(root),
       namespaces_(namespaces)
@@ -61,8 +62,7 @@ SetWriter::SetWriter(
 void SetWriter::writeDarkSets()
 {
     for (auto set = metadata_.darkBegin(); set != metadata_.darkEnd(); ++set)
-        appendDarkMetadataSet(
-            set->get(), root_.getOwnerDocument(), &floatingContainer(), namespaces_, metadata_.partitionDictionary());
+        appendDarkMetadataSet(set->get(), root_.getOwnerDocument(), &floatingContainer(), namespaces_, &dictionary_);
 }
 
 void SetWriter::writeFloatingSets(std::vector<Set const*> const& sets)
@@ -105,7 +105,8 @@ void SetWriter::writeSet(Set const& set, DOMElement& parent, unsigned int depth)
 void SetWriter::writeDarkGroup(Set const& group)
 {
     root_.appendChild(&floatingContainer()); // This moves it behind the sets that are written so far.
-    appendMetadataSetHasDark(&group, &metadata_, root_.getOwnerDocument(), &floatingContainer(), namespaces_);
+    appendMetadataSetHasDark(
+        &group, &metadata_, root_.getOwnerDocument(), &floatingContainer(), namespaces_, &dictionary_);
     Metadata::forEachStrongReference(group, true, [&](Types::UUID const& instanceUID) {
         if (Set const* const owned = find(instanceUID))
             displaced_.push_back(owned);
@@ -133,7 +134,7 @@ void SetWriter::writeInvalidProperties(Set const& set, DOMElement& setElement, u
 void SetWriter::writeDarkProperty(Metadata::Element const& property, DOMElement& container)
 {
     auto const& tag = dynamic_cast<MetaMetadata::UnknownAttribute const&>(*property.metaAttribute()).localTag();
-    Types::UniversalLabel const* const label = metadata_.partitionDictionary()->resolve(tag, false).label;
+    Types::UniversalLabel const* const label = dictionary_.resolve(tag, false).label;
 
     std::u16string const uri = declareGroups(namespaces_);
     DOMElement& element = appendElement(container, uri.c_str(), Names::DARK_PROPERTY);

@@ -16,11 +16,12 @@ struct Layout {
 };
 
 /// Writes the sets of one export in the library's own XML form, each of them once. It borrows the header metadata, the
-/// root element of the document and the map to which it adds the namespaces that it uses.
+/// dictionary with their local tags, the root element of the document and the map to which it adds the namespaces that
+/// it uses.
 class SetWriter {
 public:
-    SetWriter(Metadata::PartitionMetadata const& metadata, Layout layout, xercesc::DOMElement& root,
-        NamespaceMap& namespaces);
+    SetWriter(Metadata::PartitionMetadata const& metadata, Metadata::PartitionDictionary const& dictionary,
+        Layout layout, xercesc::DOMElement& root, NamespaceMap& namespaces);
 
     /// Writes the set, and all that it owns, under the root element.
     void writeRootSet(Metadata::MetadataSet const& set) { writeTree(set, root_); }
@@ -55,6 +56,7 @@ private:
     xercesc::DOMElement& floatingContainer();
 
     Metadata::PartitionMetadata const& metadata_;
+    Metadata::PartitionDictionary const& dictionary_;
     Layout const layout_;
     xercesc::DOMElement& root_;
     NamespaceMap& namespaces_;

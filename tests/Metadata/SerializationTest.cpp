@@ -132,6 +132,18 @@ TEST_F(Serialization, KnowsItsSizeAfterAnyChange)
     written();
 }
 
+TEST_F(Serialization, LeavesThePrimerPackAloneWhenAskedForTheSize)
+{
+    MetadataSet* const preface = addPreface();
+    written();
+    elementOf<SimpleElement>(preface, EXPERIMENTAL).set(number(1));
+    std::uint64_t const size = metadata_->serializedSize(true, true);
+    DataIO::Memory::MemoryDataSink sink;
+    EXPECT_EQ(failureOf([&] { metadata_->serialize(sink, true, Order::KeyOrder, false); }),
+        L"LocalTagNotFound: No LocalTag defined for this UniversalLabel");
+    EXPECT_EQ(written().size(), size);
+}
+
 TEST_F(Serialization, WidensOnlyTheLengthFieldsThatAreTooSmall)
 {
     MetadataSet* const preface = addPreface();

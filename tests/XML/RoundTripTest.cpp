@@ -195,7 +195,10 @@ TEST(XMLRoundTrip, KeepsEveryLinkAndLabelOfAnOddHeader)
     for (bool const nested : {NESTED, FLAT}) {
         SCOPED_TRACE(nested ? "nested" : "flat");
         Partition const original = oddHeader();
+        Packs::PrimerPack const& primer = *original->partitionDictionary()->primer();
+        auto const tags = primer.entries();
         std::string const xml = exported(*original, nested);
+        EXPECT_TRUE(primer.entries() == tags) << "The file may have this primer pack already.";
         EXPECT_EQ(xpath(xml, "count(/*/%FloatingDarkMetadata/%DarkMetadata)"), "2");
         EXPECT_EQ(xpath(xml, "count(/*/%FloatingDarkMetadata/%NetworkLocator)"), "1");
         EXPECT_EQ(xpath(xml, "count(//%Preface/*[1][local-name()='ExtensionElements']/*)"), "7");

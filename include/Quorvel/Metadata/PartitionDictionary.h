@@ -18,6 +18,8 @@ public:
 
     PartitionDictionary(
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary, std::unique_ptr<Packs::PrimerPack> primer);
+    /// Returns a copy with a primer pack of its own.
+    PartitionDictionary copy() const;
 
     /// Returns the label of a tag, never null. With `strict` the primer pack must have the tag, and agree with the
     /// dictionary on one that the dictionary assigns. Throws InvalidLocalTag, NotFoundInPrimer, LocalTagNotFound or

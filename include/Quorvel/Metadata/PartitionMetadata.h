@@ -94,15 +94,21 @@ public:
     PartitionDictionary const* partitionDictionary() const override { return dictionary_.get(); }
     /// Sees to it that the primer pack has every property that may be written.
     void generateLocalTags();
+    /// Returns the dictionary as `generateLocalTags` would make it, and leaves that of the partition alone.
+    PartitionDictionary dictionaryWithLocalTags() const;
 
     /// Returns the KAG size to which the first set is aligned behind the primer pack. 0 and 1 mean no alignment.
     std::uint32_t prefaceKAGSize() const { return prefaceKAGSize_; }
     void prefaceKAGSize(std::uint32_t size) { prefaceKAGSize_ = size; }
-    /// Returns how many bytes `serialize` writes, with the same flags, to a sink that stands on the KAG.
+    /// Returns how many bytes `serialize` writes, with the same flags, to a sink that stands on the KAG. Properties
+    /// that the primer pack lacks are counted as if it had them.
     std::uint64_t serializedSize(bool withDark, bool withPrimer);
     /// Writes the sets. With `withDark` it also writes the dark sets and the properties that the dictionary does not
     /// know. With `withPrimer` the primer pack and its fill item come first. Writes nothing when some of it cannot be
     /// written, such as a text that is too long for its property.
+    ///
+    /// Without `withPrimer`, a property that the primer pack lacks throws LocalTagNotFound. With it, the primer pack in
+    /// memory gets such properties, even when the sink only serves a trial, and then the file needs the new one too.
     void serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer);
     /// Appends all sets to `order`: first the Preface, then what it owns, then the sets that nothing owns, whose number
     /// is returned. With `withInvalid` the strong references in invalid elements are followed too. With `depthFirst`

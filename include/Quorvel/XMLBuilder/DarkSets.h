@@ -17,8 +17,10 @@ void appendDarkMetadataSet(Metadata::DarkMetadataSet const* set, xercesc::DOMDoc
     xercesc::DOMElement* container, NamespaceMap& namespaceMap,
     Metadata::PartitionDictionary const* dictionary = nullptr);
 
-/// Appends the element of a dark parsed group, whose properties must have local tags (see `generateLocalTags`).
+/// Appends the element of a dark parsed group. Its properties must have local tags (see `generateLocalTags`), in the
+/// `dictionary` or else in that of the header metadata.
 void appendMetadataSetHasDark(Metadata::MetadataSet const* group, Metadata::PartitionMetadata const* partitionMetadata,
-    xercesc::DOMDocument* document, xercesc::DOMElement* container, NamespaceMap& namespaceMap);
+    xercesc::DOMDocument* document, xercesc::DOMElement* container, NamespaceMap& namespaceMap,
+    Metadata::PartitionDictionary const* dictionary = nullptr);
 
 } // namespace Quorvel::XMLBuilder

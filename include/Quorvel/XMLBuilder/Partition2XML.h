@@ -18,8 +18,8 @@ class PartitionMetadata;
 /// the sets that the Preface does not own, go into the element "FloatingDarkMetadata". With `structuralMetadataOnly`,
 /// references to sets that are not structural metadata are not followed.
 ///
-/// An export may add to the partition's primer pack, as writing it does. It throws NotFound when the dictionary lacks
-/// the XML name or the "SchemaIndex" of something that is written. One export runs at a time in the process.
+/// An export throws NotFound when the dictionary lacks the XML name or the "SchemaIndex" of something that is written.
+/// One export runs at a time in the process.
 namespace Quorvel::XMLBuilder {
 
 struct ReleaseDocument {

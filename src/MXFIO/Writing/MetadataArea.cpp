@@ -39,6 +39,7 @@ MetadataArea::MetadataArea(Metadata::PartitionMetadata& metadata, Metadata::Part
       extraBytes_(extraBytes)
 {
     metadata.prefaceKAGSize(kagSize);
+    metadata.generateLocalTags(); // so that neither the size nor the writing has to
     contentSize_ = metadata.serializedSize(WITH_DARK_SETS, WITH_PRIMER) + extraBytes.size();
 }
 
