@@ -262,7 +262,8 @@ TEST(DamagedIndex, MayHaveAWrongByteCountWhenThatIsTolerated)
 
 TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
 {
-    for (int const percent : {5, 62}) {
+    constexpr int UNKNOWN = -1; // No index table segment has been written yet.
+    for (auto const& [percent, durationAtFirst] : {std::pair(5, UNKNOWN), {62, 930}}) {
         SCOPED_TRACE(percent);
         OpenFile const file(cutTo(pipedFile().size() * percent / 100));
         auto const essence = file.essence();
@@ -274,6 +275,7 @@ TEST(CutFile, GivesEveryPictureOnceAndEstimatesItsDuration)
         EXPECT_EQ(std::set(positions.begin(), positions.end()).size(), positions.size());
 
         auto const container = file.container();
+        EXPECT_NEAR(container->duration().numerator(), durationAtFirst, 20);
         EXPECT_EQ(each(readAll(*container->elementReader(PICTURE_TRACK, 0, -1, 25)), &Delivery::position), positions);
         container->refreshSource();
         EXPECT_NEAR(container->duration().numerator(), count, count / 50 + 1);
@@ -306,11 +308,13 @@ TEST(GrowingFile, IsSoughtByItsConstantSizeAsItsPartitionsArrive)
     MadeFile made{{{.index = Segment{.editUnitByteCount = KL + 1}.bytes()}, {packets(PICTURE, {"a", "b"})},
         {packets(PICTURE, {"c", "d"})}, {packets(PICTURE, {"e", "f"})}, {}}};
     made.headerNamesFooter = false;
-    GrowingSource source(made.bytes(), {made.offsets()[2], made.offsets()[4], made.bytes().size()});
+    std::size_t const withinIndex = made.offsets()[1] - 1;
+    GrowingSource source(made.bytes(), {withinIndex, made.offsets()[2], made.offsets()[4], made.bytes().size()});
     MXFIO::Reader2 reader(source, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     MadeHeader header;
     header.addContainer(FRAME_WRAPPED(), {{PICTURE, -1}});
     auto const container = header.container(reader);
+    EXPECT_EQ(container->editUnitByteCount(), KL + 1);
     auto const pictures = container->elementReader(1, 0, -1, 25);
     EXPECT_FALSE(pictures->seek(5));
 

@@ -137,6 +137,8 @@ private:
     /// Returns how many edit units of a track lie between `start` and a place behind it. A distance of -1 is unknown.
     long long distanceOnTrack(long long start, long long distance, Templates::Rational<int> const& editRate,
         Templates::Rational<int> const& trackEditRate) const;
+    /// Tells whether a content package has a packet for each edit unit of the track that starts in it, and not one in
+    /// all. Throws NotImplemented when it is neither.
     bool hasPacketPerEditUnit(ElementSetup const& setup) const;
     std::unique_ptr<ElementReader> createElementReader(ElementSetup const& setup) const;
 

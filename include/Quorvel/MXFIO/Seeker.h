@@ -62,7 +62,8 @@ public:
     bool containsIndexInformation() const;
     /// Tells whether the index has an entry for each edit unit.
     bool containsFramePredictionInformation() const;
-    /// Returns the edit unit at which the index ends, 0 when it has no end, and -1 when there is no index.
+    /// Returns the edit unit at which the index ends, 0 when it has no end, and -1 when there is no index. This also
+    /// takes the average size of an edit unit from the last index entry.
     long long getDurationFromIndexTable() const;
 
     // ---- Partitions ----
@@ -93,6 +94,8 @@ public:
     /// Returns how many packets of the element at this position the first content package has. That is 0 for an element
     /// that comes later.
     std::uint32_t packetsInFirstPackage(std::uint32_t position) const { return elements_.at(position).packets; }
+    /// Tells whether each content package may have several packets of the element at this position.
+    bool mayComeAgain(std::uint32_t position) const { return firstPackageEnds_ && packetsInFirstPackage(position) > 1; }
     /// Tells whether the first content package is known to end. Otherwise all packets count for it that go on when the
     /// other elements have ended, as with a still picture.
     bool firstPackageEnds() const { return firstPackageEnds_; }
@@ -177,6 +180,8 @@ private:
     bool startsSecondPackage(KLV::PacketHeader const& header, PackageWalk const& walk) const;
     std::optional<std::uint64_t> firstPackageSize() const;
     std::optional<std::uint64_t> offsetInFirstPackage(std::uint32_t deltaIndex) const;
+    /// Returns the delta entry that leads to the packet at which the walk has arrived. When the entries do not fit the
+    /// package, this switches them off for good.
     std::optional<std::uint32_t> passDeltaEntries(PackageWalk& walk, bool isElement);
     void registerElement(std::uint32_t trackNumber, std::optional<std::uint32_t> deltaIndex);
     void findLateElements(PackageWalk& walk);

@@ -75,7 +75,7 @@ BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(l
     Fraction const seconds = setup_.seeker.posTableValueInSeconds(contentPackage, setup_.trackNumber);
     if (seconds == 0)
         return 0;
-    // A packet that starts in another content package would stand there, so such an offset is damage.
+    // An offset of a whole content package or more is damage.
     Fraction const offset = seconds * widened(setup_.trackEditRate);
     return -editUnitsPerPackage_ < offset && offset < editUnitsPerPackage_ ? offset : 0;
 }

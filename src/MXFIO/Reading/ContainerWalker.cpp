@@ -189,7 +189,7 @@ void ContainerWalker::countElement(KLV::PacketHeader const& header, std::uint32_
     lastPacketEnds_[element] = header.endOffset();
 
     // A system item has several packets, and a seek to the element behind it goes to its first.
-    bool const mayComeAgain = seeker_.firstPackageEnds() && seeker_.packetsInFirstPackage(element) > 1;
+    bool const mayComeAgain = seeker_.mayComeAgain(element);
     bool const continuesItem = (isSystemItem(header.key) || mayComeAgain) && element + 1 == place_.elementIndex;
     if (element < place_.elementIndex && !continuesItem)
         advance(place_.contentPackage); // The last element of the package before was missing, or might have come again.

@@ -100,6 +100,7 @@ long long ContentStorageReader::estimateDuration(long long size, Partition const
         return stated;
 
     long long const indexed = std::max(seeker_->getDurationFromIndexTable(), 0LL);
+    // The call above has taken the average from the newest index entry.
     Rational<long long> const average = seeker_->averageEditUnitByteCount();
     if (average <= 0 || (footer && indexed > 0))
         return indexed;

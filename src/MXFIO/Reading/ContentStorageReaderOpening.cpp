@@ -111,6 +111,14 @@ bool reachesFooter(Reader const& reader, Partition const& partition, KLV::Packet
     return end <= footer && footer - end <= Utils::alignBytes(pack.kagSize(), sizeSoFar, KLV::SMALLEST_FILL_ITEM);
 }
 
+/// On a source that grows, this waits for the first essence of the container. An index that stands before it has then
+/// arrived too, and the seeker, which does not wait, finds it.
+void waitForEssence(Reader& reader, std::uint32_t bodySID)
+{
+    if (mayGrow(reader))
+        skipEmptyBodies(reader, firstPartitionOf(reader, bodySID), bodySID); // The search waits.
+}
+
 bool leadsToFooter(Reader& reader, Partition* partition)
 {
     while (partition && !isFooter(partition))
@@ -128,9 +136,7 @@ ContentStorageReader::ContentStorageReader(Reader& reader, EssenceContainerData&
       profile_(std::move(profile)),
       bodySID_(bodySIDOf(containerData))
 {
-    // An index that stands before the essence must have arrived when the seeker looks for it.
-    if (mayGrow(reader_))
-        skipEmptyBodies(reader_, firstPartitionOf(reader_, bodySID_), bodySID_);
+    waitForEssence(reader_, bodySID_);
     streaming_ = isStreaming();
     std::uint32_t const indexSID = containerData.indexSID() ? containerData.indexSID()->value() : 0;
     seeker_ = std::make_unique<Seeker>(reader_, loadRIP && !streaming_, bodySID_, indexSID, streaming_, profile_);

@@ -34,8 +34,8 @@ public:
     long long endOf(long long position) const { return rounding_(length_ * (numberOf(position) + 1)); }
     /// Returns the number of essence bytes before a position, if the index tells.
     std::optional<std::uint64_t> byteOffsetOf(long long position) const;
-    /// Returns the number of essence bytes before the first edit unit of the index that does not begin before a
-    /// position.
+    /// Returns the number of essence bytes before the first edit unit of the index that begins at the position or
+    /// later.
     std::optional<std::uint64_t> byteOffsetBehind(long long position) const;
     /// Returns the bytes from a position to the end of its master edit unit, if the index tells. Throws InvalidFormat
     /// when that has them in the wrong order.

@@ -137,7 +137,7 @@ bool Seeker::startsSecondPackage(KLV::PacketHeader const& header, PackageWalk co
         isElement(header.key) ? positionOf(key2TrackNumber(header.key)) : std::nullopt;
     if (!walk.packageSize)
         return position && (elements_.size() == 1 || *position + 1 != elements_.size());
-    // An element that is not known yet must start behind the package, but for one that comes again its end will do.
+    // A known element belongs to the second package if it ends behind the first. An unknown one must start there.
     return position ? Templates::saturatingSum(walk.packageOffset, header.klvLength()) > *walk.packageSize
                     : walk.packageOffset >= *walk.packageSize;
 }
@@ -164,8 +164,8 @@ std::optional<std::uint64_t> Seeker::offsetInFirstPackage(std::uint32_t deltaInd
     return std::uint64_t{entry->sliceOffset(delta.slice() - 1)} + delta.elementDelta();
 }
 
-// Returns the delta entry that leads to the packet at which the walk has arrived, and passes it. An index may also have
-// entries for fill items, even where these are empty in the first package, so the last entry is the one.
+// An index may also have entries for fill items, even where these are empty in the first package, so of several entries
+// that lead to a packet the last is the one.
 std::optional<std::uint32_t> Seeker::passDeltaEntries(PackageWalk& walk, bool isElement)
 {
     std::optional<std::uint32_t> found;
