@@ -31,6 +31,8 @@ public:
         ESSENCE_GENERIC_DATA = 16,
         ESSENCE_HDV = 17,
         ESSENCE_JPEG2000 = 18,
+        /// These are MPEG video, MPEG-4 visual and MPEG audio. The class of the descriptor and its PictureEssenceCoding
+        /// tell which.
         ESSENCE_MPEG_ES = 19,
         ESSENCE_MPEG_PES = 20,
         ESSENCE_MPEG_PS = 21,

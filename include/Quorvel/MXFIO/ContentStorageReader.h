@@ -80,7 +80,8 @@ public:
     long long editUnit() const;
     /// Returns the position in the content package of the element that is expected next.
     std::uint32_t nextElementIndex() const;
-    /// Goes to the start of a content package, and returns false when it cannot be found.
+    /// Goes to the start of a content package, and returns false when it cannot be found. Without an index it goes by
+    /// the average size of the content packages, and is approximate.
     bool seek(long long editUnit);
     /// Goes to one element of a content package, and returns false when the index does not tell where it is.
     bool fineSeek(long long editUnit, std::uint32_t trackNumber);

@@ -22,6 +22,9 @@ namespace Quorvel::MXFIO {
 ///
 /// Essence is read fastest through a source that buffers about 32 KiB: that gets the small packets between two pictures
 /// with one call of the system, and large ones pass the buffer by.
+///
+/// A host with a slow source keeps several large blocks of it. Tracks whose clips start at different times are read in
+/// turns from places that far apart, as happens when sound is cut together with the precharge of its pictures.
 class EssenceReader {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -39,13 +42,18 @@ public:
         Metadata::Structural::FileDescriptor* descriptor = nullptr;
         /// The edit unit plays this many seconds, which are 0 when all of it is precharge or rollout.
         Templates::Rational<long long> duration;
-        /// Its packet is null at the end of the essence.
+        /// Its packet is null at the end of the essence. Its numbers count edit units of the source track, which may be
+        /// samples where the track of the material package counts frames.
         ElementReader::EditUnit editUnit;
     };
 
     /// The first bool is not used. `scanContainerSize` and the profile, which may be null, are those of
     /// ContentStorageReader. Throws InvalidValue for a package without an essence track, and InvalidStructure for a
     /// track that has other components than source clips.
+    ///
+    /// On a source that grows, this waits for the first content package. If that lacks a track, it waits for the
+    /// track's first packet, but for no more than about a thousand packets. A clip that is opened before its index has
+    /// arrived stays one packet.
     EssenceReader(Reader& reader, Metadata::Structural::Preface const& preface,
         Metadata::Structural::GenericPackage const& package, bool, bool scanContainerSize,
         Templates::SharedPtr<ContentStorageProfile> profile);

@@ -36,9 +36,9 @@ public:
 
     /// Adds an element. The timecode comes from the analyzer that was added first.
     ///
-    /// `temporalOffset` is the time in seconds at which the essence starts. With `precharge`, the whole edit units of a
-    /// negative offset become precharge; OperationNotAllowed is thrown when more than one edit unit remains. Throws
-    /// InvalidElement for a system analyzer, and IndexOutOfBounds for the 129th analyzer of a kind.
+    /// `temporalOffset` is the time in seconds at which the essence starts, at most one edit unit early or late. More
+    /// throws OperationNotAllowed, but with `precharge` the whole edit units of a negative offset become precharge.
+    /// Throws InvalidElement for a system analyzer, and IndexOutOfBounds for the 129th analyzer of a kind.
     void addAnalyzer(Templates::SharedPtr<EssenceAnalyzer> analyzer,
         Templates::Rational<long long> const& temporalOffset, bool precharge);
     /// Does the same with the last byte of the element key given, in which elements of one type must differ. From 128

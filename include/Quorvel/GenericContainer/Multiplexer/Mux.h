@@ -35,9 +35,11 @@ public:
     /// Adds the next element of the analyzer's item. The timecode comes from the system analyzer, or else from the
     /// analyzer that was added first.
     ///
-    /// With `pad`, an element of variable size is filled up to the analyzer's bounded size. `temporalOffset` is the
-    /// time in seconds at which the essence starts. With `precharge`, the whole edit units of a negative offset become
-    /// precharge; OperationNotAllowed is thrown when more than one edit unit remains.
+    /// With `pad`, an element of variable size is filled up to the analyzer's bounded size.
+    ///
+    /// `temporalOffset` is the time in seconds at which the essence starts, at most one edit unit early or late. More
+    /// throws OperationNotAllowed, but with `precharge` the whole edit units of a negative offset become precharge.
+    /// Essence that was cut within a GOP needs it on every track: one without has empty elements there.
     ///
     /// Throws AlreadySet for a second system analyzer, IndexOutOfBounds for the 129th analyzer of a kind, and
     /// InvalidFormat for a second VBI or ANC analyzer.
@@ -57,6 +59,10 @@ public:
     bool useAnalyzerInputOrderToSortContainer() const;
     /// With true the container goes on until the longest essence ends, and not only until the shortest does. Sound that
     /// starts a fraction of an edit unit late and ends within the last picture needs it, or loses its last short unit.
+    ///
+    /// All tracks still get the duration of the shortest, and players may stop there. A host that wants the rest played
+    /// sets the durations of the sequences and clips in the source package itself, before the last `update` of the
+    /// builder.
     void multiplexAllEssence(bool all);
 
     /// Adds a demand on the KLV alignment grid, which is the least common multiple of all demands and of those of the
