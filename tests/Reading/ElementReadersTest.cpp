@@ -487,7 +487,7 @@ TEST(ClipWrapping, IsCutIntoMasterEditUnits)
     Container const file(clipWith(twoBytesPerSample()), CLIP_WRAPPED(), {{SOUND, 10, 100}});
     auto const sound = file.track(1, 5, 4, 100);
     ASSERT_TRUE(sound->masterEditRate(25));
-    EXPECT_THAT(described(*sound), ElementsAre("eeffgghh@-1+4<1", "iijj@3+4>3"));
+    EXPECT_THAT(described(*sound), ElementsAre("eeffgghh@-1+4<1", "iijj@3+2>1"));
 
     auto const endless = file.track(1);
     EXPECT_THAT(described(*endless, 1), ElementsAre("aa@0+1"));

@@ -44,7 +44,10 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
     bool const takesRest = endsRange(next) && endsTrackWithinLastIndexUnit(next);
     std::uint64_t const end = takesRest ? clip_.length : std::min(bytes->end.value_or(clip_.length), clip_.length);
     std::unique_ptr<KLV::Packet> packet = setup().walker.open(clip_, bytes->begin, end - bytes->begin);
-    finishEditUnit(unit, next - contentPackage(), next);
+    Fraction length = next - contentPackage();
+    if (bytes->end > clip_.length) // An index of constant size goes on behind the end of the clip.
+        length = roundedUp(length * Fraction(end - bytes->begin, *bytes->end - bytes->begin));
+    finishEditUnit(unit, length, next);
     unit.packet = std::move(packet);
 }
 
