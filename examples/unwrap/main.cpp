@@ -34,6 +34,37 @@ constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
 /// Essence is written in pieces of this size, which cost the system least.
 constexpr std::size_t PIECE_SIZE = 256 * 1024;
 
+/// These are the bytes of a packet that play.
+struct PlayedBytes {
+    std::uint64_t begin;
+    std::uint64_t end;
+};
+
+/// PCM needs no precharge and no rollout, so it is cut to the sample. All else is decoded whole.
+PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool playsRollout)
+{
+    MXFIO::ElementReader::EditUnit const& counts = unit.editUnit;
+    std::uint64_t const size = counts.packet->length();
+    auto const* const pcm = dynamic_cast<WAVEAudioEssenceDescriptor const*>(unit.descriptor);
+    std::uint64_t const sampleSize = pcm && pcm->blockAlign() ? pcm->blockAlign()->value() : 0;
+    bool const isTimed = pcm && pcm->audioSamplingRate() && !pcm->audioSamplingRate()->isUndefined();
+    if (!counts.trimmed || sampleSize == 0 || !isTimed)
+        return {0, size};
+    if (unit.duration == 0)
+        return {0, 0};
+
+    // An edit unit may be a sample or a frame. The time that the played ones take tells how many samples one has.
+    std::uint32_t const rollout = playsRollout ? 0 : counts.rollout;
+    Seconds const played = Seconds(counts.duration) - counts.precharge - rollout - counts.excess;
+    Seconds const samplesPerEditUnit = unit.duration * Seconds(pcm->audioSamplingRate()->value()) / played;
+    auto const bytesOf = [&](Seconds const& editUnits) -> std::uint64_t {
+        Seconds const samples = editUnits * samplesPerEditUnit + Seconds(1, 2);
+        return samples.numerator() / samples.denominator() * sampleSize;
+    };
+    std::uint64_t const end = rollout == 0 ? size : std::min(bytesOf(counts.precharge + played), size);
+    return {std::min(bytesOf(counts.precharge), end), end};
+}
+
 /// This is the file of one track.
 class Output {
 public:
@@ -46,16 +77,20 @@ public:
     {
     }
 
-    void append(KLV::Packet& packet, Seconds const& duration)
+    void append(KLV::Packet& packet, PlayedBytes const& played, Seconds const& duration)
     {
         ++packets_;
         missing_ = missing_ - duration;
         KLV::Value& value = packet.value();
-        while (std::uint64_t const count = value.readUpTo(piece_.data() + used_, piece_.size() - used_)) {
+        value.skip(played.begin);
+        std::uint64_t left = played.end - played.begin;
+        while (std::uint64_t const count =
+                   value.readUpTo(piece_.data() + used_, std::min<std::uint64_t>(piece_.size() - used_, left))) {
+            left -= count;
             if ((used_ += count) == piece_.size())
                 writePiece();
         }
-        hasCutPacket_ |= value.remaining() > 0;
+        hasCutPacket_ |= left > 0;
     }
 
     std::string const& name() const { return name_; }
@@ -165,8 +200,8 @@ std::list<Output> saveTracks(
         // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
         bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end()) {
-            output->second->append(
-                *unit.editUnit.packet, isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
+            output->second->append(*unit.editUnit.packet, playedBytes(unit, essence.readRollout()),
+                isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
             saved.add(*unit.editUnit.packet);
         }
     }

@@ -1,5 +1,6 @@
 // The functions of this file are the code of docs/guide.md. They use the library as a host does.
 
+#include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>
@@ -81,6 +82,16 @@ public:
     int hidden = 0;
 };
 
+// PCM is cut within a packet, since it needs no precharge and no rollout. All else is decoded whole, and gives 0 here.
+std::uint64_t bytesOfPCM(MXFIO::EssenceReader::ElementEditUnit const& unit, std::uint64_t editUnits)
+{
+    auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(unit.descriptor);
+    std::uint64_t const sampleSize = sound && sound->blockAlign() ? sound->blockAlign()->value() : 0;
+    if (editUnits == 0 || sampleSize == 0)
+        return 0;
+    return unit.editUnit.packet->length() / sampleSize * editUnits / unit.editUnit.duration * sampleSize;
+}
+
 void play(wchar_t const* path, Dictionary const& dictionary, Templates::Rational<long long> seconds, Player& player)
 {
     DataIO::File::FileDataSource file(path, 32 * 1024); // Small packets go through a buffer of this size.
@@ -97,7 +108,11 @@ void play(wchar_t const* path, Dictionary const& dictionary, Templates::Rational
         essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
         if (!unit.editUnit.packet)
             break;
-        while (std::uint64_t const size = unit.editUnit.packet->value().readUpTo(buffer.data(), buffer.size()))
+        KLV::Value& value = unit.editUnit.packet->value();
+        value.skip(bytesOfPCM(unit, unit.editUnit.precharge));
+        std::uint64_t const rollout = essence.readRollout() ? 0 : bytesOfPCM(unit, unit.editUnit.rollout);
+        while (std::uint64_t const size =
+                   value.readUpTo(buffer.data(), std::min(buffer.size(), value.remaining() - rollout)))
             player.take(unit.trackID, buffer.data(), size);
         player.endPacket(unit.trackID, unit.duration != 0); // Precharge is decoded but not shown.
     }
@@ -349,6 +364,20 @@ TEST_F(Guide, SeeksWithPrecharge)
     play(clip_.c_str(), dictionary_, {20, 25}, player);
     EXPECT_EQ(player.shown, 2 * 5) << "Five frames of two tracks are left.";
     EXPECT_GT(player.hidden, 0);
+}
+
+TEST_F(Guide, CutsPCMWhereTheClipOfThePackageDoes)
+{
+    auto clip = Tests::readFile(Tests::dataFile(L"opatom-pcm.mxf"));
+    constexpr std::size_t SEQUENCE_DURATION = 3646, CLIP_DURATION = 3743, CLIP_START = 3755, INDEX_SID = 4801;
+    ByteCoders::storeBigEndian<std::uint64_t>(20'000, &clip[SEQUENCE_DURATION]);
+    ByteCoders::storeBigEndian<std::uint64_t>(20'000, &clip[CLIP_DURATION]);
+    ByteCoders::storeBigEndian<std::uint64_t>(1000, &clip[CLIP_START]);
+    clip[INDEX_SID] = 0; // Without its index, the clip comes as one packet.
+    Tests::writeFile(clip_, clip);
+    Player player;
+    play(clip_.c_str(), dictionary_, 0, player);
+    EXPECT_THAT(player.bytes, ElementsAre(Pair(testing::_, 2 * 20'000)));
 }
 
 TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)

@@ -1,3 +1,4 @@
+#include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/Packs/PartitionPack.h>
 #include <Support/Bytes.h>
 #include <Support/Paths.h>
@@ -73,6 +74,27 @@ TEST_F(Unwrap, NumbersTheTracksAsThePackageDoes)
 TEST_F(Unwrap, ReadsClipWrappedSoundInLargeUnits)
 {
     EXPECT_THAT(unwrap(dataFile(L"opatom-pcm.mxf")).output, HasSubstr("track-1: 49920 bytes in 1 packets\n"));
+}
+
+TEST_F(Unwrap, CutsPCMWhereTheClipOfThePackageDoes)
+{
+    std::size_t const sampleSize = 2, start = 1000, duration = 20'000;
+    ASSERT_EQ(unwrap(dataFile(L"opatom-pcm.mxf")).status, 0);
+    auto const sound = readString(folder_ / L"out/track-1");
+    auto bytes = readFile(dataFile(L"opatom-pcm.mxf"));
+    constexpr std::size_t SEQUENCE_DURATION = 3646, CLIP_DURATION = 3743, CLIP_START = 3755;
+    for (std::size_t const place : {SEQUENCE_DURATION, CLIP_DURATION})
+        ByteCoders::storeBigEndian<std::uint64_t>(duration, &bytes[place]);
+    ByteCoders::storeBigEndian<std::uint64_t>(start, &bytes[CLIP_START]);
+
+    constexpr std::uint8_t INDEX_SID_OF_2[] = {0x3F, 0x06, 0, 4, 0, 0, 0, 2};
+    auto const item = std::search(bytes.begin(), bytes.end(), std::begin(INDEX_SID_OF_2), std::end(INDEX_SID_OF_2));
+    for (std::uint8_t const indexSID : {2, 0}) {
+        item[std::size(INDEX_SID_OF_2) - 1] = indexSID;
+        writeFile(folder_ / L"part.mxf", bytes);
+        EXPECT_EQ(unwrap(folder_ / L"part.mxf").errors, "");
+        EXPECT_TRUE(readString(folder_ / L"out/track-1") == sound.substr(start * sampleSize, duration * sampleSize));
+    }
 }
 
 TEST_F(Unwrap, SavesWhatIsLeftOfAFileThatIsCutShort)

@@ -27,9 +27,10 @@ public:
         std::unique_ptr<KLV::Packet> packet;
         /// The packet holds this many edit units of the track.
         std::uint32_t duration = 0;
-        /// This many of them lie before the position that was sought. They are needed for decoding only.
+        /// This many of them lie before the position that was sought. They are needed for decoding only. PCM does not
+        /// need them, so a host drops as many edit units from the start of the packet.
         std::uint32_t precharge = 0;
-        /// This many of them lie behind the end of the range.
+        /// This many of them lie behind the end of the range. A host drops those of PCM too.
         std::uint32_t rollout = 0;
         /// The three counts are rounded. Where packets do not begin and end with edit units, the packet plays this much
         /// less than they say, or more when this is negative.
