@@ -222,10 +222,11 @@ bool VC3EssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)
     if (!next)
         return false;
     // A field whose partner is lost stands for its frame, so that the fields behind it still come in the right pairs.
-    // Some cameras give both fields of a frame the same FFC, so two like ones show a loss only in front of another.
+    // Some cameras give both fields of a frame the same FFC, so two like ones show a loss only in front of the other.
     unsigned int const count = header_.codingControlA.fieldFrameCount;
+    unsigned int const other = count ^ VC3CodingControlA::FIRST_FIELD ^ VC3CodingControlA::SECOND_FIELD;
     firstFieldCount_ = firstFieldCount_.value_or(count);
-    secondFieldFollows_ = count == next ? fieldCountAhead(2).value_or(count) == count : count == firstFieldCount_;
+    secondFieldFollows_ = count == next ? fieldCountAhead(2) != other : count == firstFieldCount_;
     return true;
 }
 
