@@ -95,9 +95,8 @@ public:
     void unregisterPosTableFixingDecisionListener();
 
 private:
-    // These look on their own whether the index has led to a packet.
-    friend class EssenceReader;
-    friend class ElementEssenceReader;
+    friend class EssenceReader;        // It turns times into edit units of the tracks.
+    friend class ElementEssenceReader; // It looks on its own whether the index has led to a packet.
 
     enum class Wrapping { FRAME, CLIP, CUSTOM };
 

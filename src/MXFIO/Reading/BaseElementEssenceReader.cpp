@@ -40,7 +40,7 @@ BaseElementEssenceReader::BaseElementEssenceReader(ElementSetup const& setup)
       elementIndex_(setup.seeker.elementIndexForTrack(elementKey_, false)),
       isPicture_(dynamic_cast<Metadata::Structural::GenericPictureEssenceDescriptor*>(setup.descriptor)),
       temporalReordering_(setup.seeker.temporalReordering(setup.trackNumber)),
-      editUnitsPerPackage_(editUnits2Seconds(1, setup.containerEditRate) / editUnits2Seconds(1, setup.trackEditRate))
+      editUnitsPerStoredUnit_(editUnits2Seconds(1, setup.containerEditRate) / editUnits2Seconds(1, setup.trackEditRate))
 {
     for (long long const number : {setup.start, setup.duration, setup.origin})
         plausible(number);
@@ -64,33 +64,33 @@ void BaseElementEssenceReader::calculateMaximumEditUnitSize()
 
 void BaseElementEssenceReader::countInTrackEditUnits()
 {
-    editUnitsPerPackage_ = 1;
+    editUnitsPerStoredUnit_ = 1;
     countsContentPackages_ = false;
 }
 
-BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(long long contentPackage) const
+BaseElementEssenceReader::Fraction BaseElementEssenceReader::posTableEditUnits(long long storedUnit) const
 {
     if (!countsContentPackages_)
         return 0;
-    Fraction const seconds = setup_.seeker.posTableValueInSeconds(contentPackage, setup_.trackNumber);
+    Fraction const seconds = setup_.seeker.posTableValueInSeconds(storedUnit, setup_.trackNumber);
     if (seconds == 0)
         return 0;
     // An offset of a whole content package or more is damage.
     Fraction const offset = seconds * widened(setup_.trackEditRate);
-    return -editUnitsPerPackage_ < offset && offset < editUnitsPerPackage_ ? offset : 0;
+    return -editUnitsPerStoredUnit_ < offset && offset < editUnitsPerStoredUnit_ ? offset : 0;
 }
 
-BaseElementEssenceReader::Fraction BaseElementEssenceReader::startOfContentPackage(long long contentPackage) const
+BaseElementEssenceReader::Fraction BaseElementEssenceReader::startOfStoredUnit(long long storedUnit) const
 {
-    return editUnitsPerPackage_ * contentPackage + posTableEditUnits(contentPackage);
+    return editUnitsPerStoredUnit_ * storedUnit + posTableEditUnits(storedUnit);
 }
 
-long long BaseElementEssenceReader::contentPackageOf(long long trackEditUnit) const
+long long BaseElementEssenceReader::storedUnitOf(long long trackEditUnit) const
 {
-    long long const nominal = truncated(trackEditUnit / editUnitsPerPackage_);
-    long long const package = plausible(truncated((trackEditUnit - posTableEditUnits(nominal)) / editUnitsPerPackage_));
-    // The PosTable value of that package may differ from the one by which it was found.
-    return package > 0 && truncated(startOfContentPackage(package)) > trackEditUnit ? package - 1 : package;
+    long long const nominal = truncated(trackEditUnit / editUnitsPerStoredUnit_);
+    long long const unit = plausible(truncated((trackEditUnit - posTableEditUnits(nominal)) / editUnitsPerStoredUnit_));
+    // The PosTable value of that unit may differ from the one by which it was found.
+    return unit > 0 && truncated(startOfStoredUnit(unit)) > trackEditUnit ? unit - 1 : unit;
 }
 
 bool BaseElementEssenceReader::seek(long long editUnit) { return seekTo(editUnit, &Seeker::seekPosition); }
@@ -113,7 +113,7 @@ bool BaseElementEssenceReader::seekTo(long long editUnit, StoredPosition storedP
     if (long long stored = 0; hasFramePrediction() && (setup_.seeker.*storedPosition)(trackEditUnit, stored))
         trackEditUnit = stored;
     // There is nothing to find at the end of the range, but it is a valid place to be.
-    return goToContentPackage(contentPackageOf(trackEditUnit)) || editUnit == setup_.duration;
+    return goToStoredUnit(storedUnitOf(trackEditUnit)) || editUnit == setup_.duration;
 }
 
 bool BaseElementEssenceReader::seekToAbsolutePoint(long long trackEditUnit)
@@ -121,30 +121,30 @@ bool BaseElementEssenceReader::seekToAbsolutePoint(long long trackEditUnit)
     if (!isPlausible(trackEditUnit))
         return false;
     startOutputAt(std::max(trackEditUnit - setup_.start, seekTarget_));
-    return goToContentPackage(contentPackageOf(trackEditUnit));
+    return goToStoredUnit(storedUnitOf(trackEditUnit));
 }
 
 // Nothing plays before the first unit of the essence, which may start late, so that time counts as delivered.
 void BaseElementEssenceReader::startOutputAt(long long position)
 {
-    outputPosition_ = std::max<Fraction>(position, startOfContentPackage(0) - setup_.start);
+    outputPosition_ = std::max<Fraction>(position, startOfStoredUnit(0) - setup_.start);
 }
 
-bool BaseElementEssenceReader::goToContentPackage(long long contentPackage)
+bool BaseElementEssenceReader::goToStoredUnit(long long storedUnit)
 {
     isPositioned_ = false;
-    contentPackage_ = plausible(contentPackage); // This is where the next read goes when the rest fails.
-    setContentPackage(contentPackage);
-    if (std::optional<long long> const first = contentPackage >= 0 ? contentPackageSeek(contentPackage) : std::nullopt)
+    storedUnit_ = plausible(storedUnit); // This is where the next read goes when the rest fails.
+    setStoredUnit(storedUnit);
+    if (std::optional<long long> const first = storedUnit >= 0 ? seekStoredUnit(storedUnit) : std::nullopt)
         startWith(*first);
-    unusedSeek_ = contentPackage;
+    unusedSeek_ = storedUnit;
     return isPositioned_;
 }
 
-void BaseElementEssenceReader::startWith(long long contentPackage)
+void BaseElementEssenceReader::startWith(long long storedUnit)
 {
-    setContentPackage(contentPackage);
-    lastTrackEditUnit_ = truncated(packageStart_) - 1;
+    setStoredUnit(storedUnit);
+    lastTrackEditUnit_ = truncated(storedUnitStart_) - 1;
     gopDistance_ = 0;
     isPositioned_ = true;
 }
@@ -152,15 +152,15 @@ void BaseElementEssenceReader::startWith(long long contentPackage)
 void BaseElementEssenceReader::repeatUnusedSeek()
 {
     if (unusedSeek_)
-        goToContentPackage(*unusedSeek_);
+        goToStoredUnit(*unusedSeek_);
 }
 
-void BaseElementEssenceReader::setContentPackage(long long contentPackage)
+void BaseElementEssenceReader::setStoredUnit(long long storedUnit)
 {
-    Fraction const start = startOfContentPackage(plausible(contentPackage));
+    Fraction const start = startOfStoredUnit(plausible(storedUnit));
     plausible(truncated(start));
-    contentPackage_ = contentPackage;
-    packageStart_ = start;
+    storedUnit_ = storedUnit;
+    storedUnitStart_ = start;
 }
 
 bool BaseElementEssenceReader::endsRange(long long trackEditUnit) const
@@ -176,28 +176,28 @@ bool BaseElementEssenceReader::endOfStream() const
     if (outputPosition_ >= end)
         return true;
     // The count falls short when a seek has passed over a picture that is stored early, or fractions were rounded.
-    long long const beyondEnd = truncated(packageStart_) - setup_.start - end;
+    long long const beyondEnd = truncated(storedUnitStart_) - setup_.start - end;
     return beyondEnd >= 0 && (beyondEnd >= MAX_ENTRY_OFFSET || !hasFramePrediction());
 }
 
 bool BaseElementEssenceReader::beginEditUnit(EditUnit& unit)
 {
     unit.reset();
-    return !endOfStream() && (isPositioned_ || goToContentPackage(contentPackage_));
+    return !endOfStream() && (isPositioned_ || goToStoredUnit(storedUnit_));
 }
 
-void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage)
+void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& length, long long nextStoredUnit)
 {
     signed char gopDistance = 0;
     if (hasFramePrediction())
-        describePicture(contentPackage_, unit, gopDistance);
-    unit.posTableOffset = setup_.seeker.posTableValueInSeconds(contentPackage_, setup_.trackNumber);
+        describePicture(storedUnit_, unit, gopDistance);
+    unit.posTableOffset = setup_.seeker.posTableValueInSeconds(storedUnit_, setup_.trackNumber);
     unit.duration = wholeEditUnits(length);
-    long long const trackEditUnit = truncated(packageStart_);
+    long long const trackEditUnit = truncated(storedUnitStart_);
     unit.position = trackEditUnit + gopDistance - setup_.start - seekTarget_;
-    Fraction const begin = packageStart_ + (gopDistance - setup_.start);
+    Fraction const begin = storedUnitStart_ + (gopDistance - setup_.start);
     Fraction const outputPosition = outputPosition_ + trimToRange(unit, begin, length);
-    setContentPackage(nextContentPackage);
+    setStoredUnit(nextStoredUnit);
 
     // Nothing fails from here on.
     unusedSeek_.reset();
@@ -206,10 +206,10 @@ void BaseElementEssenceReader::finishEditUnit(EditUnit& unit, Fraction const& le
     outputPosition_ = outputPosition;
 }
 
-bool BaseElementEssenceReader::describePicture(long long contentPackage, EditUnit& unit, signed char& gopDistance) const
+bool BaseElementEssenceReader::describePicture(long long storedUnit, EditUnit& unit, signed char& gopDistance) const
 {
-    return setup_.seeker.fillEditUnitData(contentPackage, unit.temporalOffset, unit.flags, unit.keyFrameOffset,
-        gopDistance, unit.displayGopPosition, unit.closedGop);
+    return setup_.seeker.fillEditUnitData(storedUnit, unit.temporalOffset, unit.flags, unit.keyFrameOffset, gopDistance,
+        unit.displayGopPosition, unit.closedGop);
 }
 
 // A unit cut from a clip can hold several pictures, of which each has a place of its own in display order.
@@ -218,12 +218,12 @@ void BaseElementEssenceReader::forEachDisplayedPart(Fraction const& begin, Fract
 {
     if (countsContentPackages_ || length <= 1 || !hasFramePrediction())
         return action(begin, length);
-    Fraction const stored = packageStart_ - setup_.start;
+    Fraction const stored = storedUnitStart_ - setup_.start;
     action(begin, Fraction(1));
     EditUnit picture;
     signed char distance = 0;
     long long i = 1;
-    for (; i + 1 <= length && describePicture(contentPackage_ + i, picture, distance); ++i)
+    for (; i + 1 <= length && describePicture(storedUnit_ + i, picture, distance); ++i)
         action(stored + i + distance, Fraction(1));
     action(stored + i, length - i); // The index ends before these.
 }

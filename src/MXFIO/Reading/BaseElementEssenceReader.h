@@ -24,8 +24,11 @@ struct ElementSetup {
     ContainerWalker& walker;
 };
 
-/// This is the base of the built-in element readers. It converts between edit units of the track and content packages,
-/// turns seeks into a content package to go to, and works out where each delivered unit lies in the range.
+/// This is the base of the built-in element readers. It converts between edit units of the track and stored units,
+/// turns seeks into a stored unit to go to, and works out where each delivered unit lies in the range.
+///
+/// A stored unit is a content package. For a reader that calls `countInTrackEditUnits`, it is an edit unit of the
+/// track.
 ///
 /// Within the class, the range runs from the track's origin to the origin plus the duration.
 class BaseElementEssenceReader : public ElementReader {
@@ -57,13 +60,13 @@ protected:
     /// Throws InvalidValue for a rate that is not positive, and for numbers too large to calculate with.
     explicit BaseElementEssenceReader(ElementSetup const& setup);
 
-    /// Prepares the reading of a content package. Returns the package, at or before it, with which reading starts, or
-    /// nothing when it cannot be found.
-    virtual std::optional<long long> contentPackageSeek(long long contentPackage) = 0;
-    /// Goes to a content package through `contentPackageSeek`. When that fails, each read tries it again.
-    bool goToContentPackage(long long contentPackage);
-    /// Tells that reading can start with this content package, which the derived class has prepared on its own.
-    void startWith(long long contentPackage);
+    /// Prepares the reading of a stored unit. Returns the unit, at or before it, with which reading starts, or nothing
+    /// when it cannot be found.
+    virtual std::optional<long long> seekStoredUnit(long long storedUnit) = 0;
+    /// Goes to a stored unit through `seekStoredUnit`. When that fails, each read tries it again.
+    bool goToStoredUnit(long long storedUnit);
+    /// Tells that reading can start with this stored unit, which the derived class has prepared on its own.
+    void startWith(long long storedUnit);
     /// Repeats the last seek, unless something has been delivered since.
     void repeatUnusedSeek();
     bool isPositioned() const { return isPositioned_; }
@@ -72,9 +75,9 @@ protected:
 
     /// Resets the edit unit, and returns false when nothing can be delivered.
     bool beginEditUnit(EditUnit& unit);
-    /// Fills in all but the packet for a unit of `length` track edit units, and moves on to `nextContentPackage`. When
+    /// Fills in all but the packet for a unit of `length` track edit units, and moves on to `nextStoredUnit`. When
     /// that fails, the reader stays where it is. Nothing else that can fail may follow, or the unit would be lost.
-    void finishEditUnit(EditUnit& unit, Fraction const& length, long long nextContentPackage);
+    void finishEditUnit(EditUnit& unit, Fraction const& length, long long nextStoredUnit);
     bool endOfStream() const;
     /// Tells whether nothing needs to be delivered from this edit unit of the track on.
     bool endsRange(long long trackEditUnit) const;
@@ -82,16 +85,16 @@ protected:
     ElementSetup const& setup() const { return setup_; }
     KLV::Key const& elementKey() const { return elementKey_; }
     bool isPicture() const { return isPicture_; }
-    /// Returns the content package that is read next.
-    long long contentPackage() const { return contentPackage_; }
-    /// Returns the edit unit of the track with which that content package starts.
-    Fraction const& packageStart() const { return packageStart_; }
-    /// From now on each edit unit of the track counts as a content package, whatever the PosTable says.
+    /// Returns the stored unit that is read next.
+    long long storedUnit() const { return storedUnit_; }
+    /// Returns the edit unit of the track with which that stored unit starts.
+    Fraction const& storedUnitStart() const { return storedUnitStart_; }
+    /// From now on each edit unit of the track counts as a stored unit, whatever the PosTable says.
     void countInTrackEditUnits();
     bool countsContentPackages() const { return countsContentPackages_; }
-    /// Returns the edit unit of the track with which the element of a content package starts.
-    Fraction startOfContentPackage(long long contentPackage) const;
-    long long contentPackageOf(long long trackEditUnit) const;
+    /// Returns the edit unit of the track with which the element starts in a stored unit.
+    Fraction startOfStoredUnit(long long storedUnit) const;
+    long long storedUnitOf(long long trackEditUnit) const;
     void calculateMaximumEditUnitSize();
 
 private:
@@ -99,10 +102,10 @@ private:
 
     bool seekTo(long long editUnit, StoredPosition storedPosition);
     void startOutputAt(long long position);
-    void setContentPackage(long long contentPackage);
-    Fraction posTableEditUnits(long long contentPackage) const;
+    void setStoredUnit(long long storedUnit);
+    Fraction posTableEditUnits(long long storedUnit) const;
     /// Fills in what the index says of a picture, and returns false when it has no entry for it.
-    bool describePicture(long long contentPackage, EditUnit& unit, signed char& gopDistance) const;
+    bool describePicture(long long storedUnit, EditUnit& unit, signed char& gopDistance) const;
     /// Calls `action` with the start and the length of each part of the next unit that is displayed in one go. The
     /// first one is displayed at `begin` of the range.
     template <typename Action>
@@ -115,15 +118,15 @@ private:
     std::uint32_t elementIndex_;
     bool isPicture_;
     bool temporalReordering_;
-    Fraction editUnitsPerPackage_;
+    Fraction editUnitsPerStoredUnit_;
     bool countsContentPackages_ = true;
     std::uint32_t maximumEditUnitSize_ = 0;
     bool readRollout_ = false;
 
-    long long contentPackage_ = 0;
-    Fraction packageStart_;
+    long long storedUnit_ = 0;
+    Fraction storedUnitStart_;
     bool isPositioned_ = false;
-    std::optional<long long> unusedSeek_; // Nothing has been delivered since this content package was sought.
+    std::optional<long long> unusedSeek_; // Nothing has been delivered since this stored unit was sought.
     long long seekTarget_ = 0;
     Fraction outputPosition_; // The range has been delivered up to here.
     long long lastTrackEditUnit_ = -1;

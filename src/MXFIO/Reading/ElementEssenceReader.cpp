@@ -24,14 +24,14 @@ void ElementEssenceReader::rewind()
         return;
     // Where the index does not reach the start of the range, only counting the content packages finds it exactly.
     // The pictures before an origin are then taken for its precharge.
-    long long first = contentPackage();
+    long long first = storedUnit();
     if (isPicture())
-        first = std::min(first, contentPackageOf(startPosition()));
+        first = std::min(first, storedUnitOf(startPosition()));
     startAtWalker(first);
     startWith(first);
 }
 
-std::optional<long long> ElementEssenceReader::contentPackageSeek(long long contentPackage)
+std::optional<long long> ElementEssenceReader::seekStoredUnit(long long contentPackage)
 {
     // The start needs no index, so that a wrong one costs no essence.
     bool const isFound = contentPackage > 0 && setup().container.goToElement(contentPackage, trackNumber());
@@ -50,7 +50,7 @@ void ElementEssenceReader::startAtWalker(long long contentPackage)
 // Where the index has led astray, the content packages are counted from an earlier one that it has right.
 void ElementEssenceReader::settlePlace()
 {
-    long long const sought = contentPackage();
+    long long const sought = storedUnit();
     for (long long distance = 0; place_.isUnseen && !setup().walker.hasExpectedElementAt(place_);
          distance = 2 * distance + 1) {
         long long const earlier = std::max(sought - distance, 0LL);
@@ -79,7 +79,7 @@ std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64
 bool ElementEssenceReader::indexHasMore() const
 {
     ContentStorageReader& container = setup().container;
-    long long const last = contentPackage() - 1;
+    long long const last = storedUnit() - 1;
     if (!isPositioned() || last < 0 || !countsContentPackages() || !container.hasIndexingInformation())
         return false;
     ContainerWalker& walker = setup().walker;
@@ -107,8 +107,8 @@ void ElementEssenceReader::nextEditUnit(std::uint64_t maxSkip, EditUnit& unit)
             QUORVEL_THROW(NotImplemented, "The track has several packets in some content packages.");
         return;
     }
-    long long const next = contentPackage() + 1;
-    Fraction const length = startOfContentPackage(next) - packageStart(); // It is negative where a PosTable is damaged.
+    long long const next = storedUnit() + 1;
+    Fraction const length = startOfStoredUnit(next) - storedUnitStart(); // It is negative where a PosTable is damaged.
     std::unique_ptr<KLV::Packet> packet = setup().walker.open(*header);
     finishEditUnit(unit, std::max<Fraction>(length, 0), next);
     unit.packet = std::move(packet);

@@ -16,7 +16,7 @@ protected:
     struct WithoutRewinding {};
     ElementEssenceReader(ElementSetup const& setup, WithoutRewinding) : BaseElementEssenceReader(setup) {}
 
-    std::optional<long long> contentPackageSeek(long long contentPackage) override;
+    std::optional<long long> seekStoredUnit(long long contentPackage) override;
     /// Makes reading start where the walker stands, with a content package. The walker stands at that, or at the start
     /// of the container when nothing tells where it is; then all packets before it are passed over.
     void startAtWalker(long long contentPackage);

@@ -16,7 +16,7 @@ ElementEssenceReaderClipWrap::ElementEssenceReaderClipWrap(ElementSetup const& s
 }
 
 // Whatever is sought lies in the one packet.
-std::optional<long long> ElementEssenceReaderClipWrap::contentPackageSeek(long long)
+std::optional<long long> ElementEssenceReaderClipWrap::seekStoredUnit(long long)
 {
     deliveredUpTo_.reset();
     return setup().walker.rewind() ? std::optional(0LL) : std::nullopt;
@@ -29,7 +29,7 @@ void ElementEssenceReaderClipWrap::nextEditUnit(std::uint64_t, EditUnit& unit)
         return;
     auto const count32 = Templates::safeCast<std::uint32_t, Exceptions::InvalidValue, long long>;
     long long const rangeStart = startPosition() + setup().origin;
-    unit.duration = count32(roundedUp(startOfContentPackage(1)));
+    unit.duration = count32(roundedUp(startOfStoredUnit(1)));
     unit.precharge = count32(std::max(rangeStart + seekPosition(), 0LL));
     unit.rollout = duration() > 0 ? count32(std::max(unit.duration - (rangeStart + duration()), 0LL)) : 0;
     unit.trimmed = unit.precharge != 0 || unit.rollout != 0;

@@ -13,7 +13,7 @@ public:
     long long editUnit() const override { return deliveredUpTo_.value_or(-1); }
 
 private:
-    std::optional<long long> contentPackageSeek(long long contentPackage) override;
+    std::optional<long long> seekStoredUnit(long long storedUnit) override;
 
     KLV::PacketHeader clip_;
     std::optional<long long> deliveredUpTo_;

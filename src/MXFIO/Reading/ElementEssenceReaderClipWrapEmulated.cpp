@@ -25,9 +25,9 @@ bool ElementEssenceReaderClipWrapEmulated::masterEditRate(Templates::Rational<in
     return true;
 }
 
-std::optional<long long> ElementEssenceReaderClipWrapEmulated::contentPackageSeek(long long contentPackage)
+std::optional<long long> ElementEssenceReaderClipWrapEmulated::seekStoredUnit(long long storedUnit)
 {
-    long long const start = masterEditUnits_.startOf(contentPackage);
+    long long const start = masterEditUnits_.startOf(storedUnit);
     if (!masterEditUnits_.byteOffsetOf(start) || !setup().walker.rewind())
         return std::nullopt;
     return start;
@@ -37,14 +37,14 @@ void ElementEssenceReaderClipWrapEmulated::nextEditUnit(std::uint64_t, EditUnit&
 {
     if (!beginEditUnit(unit))
         return;
-    std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(contentPackage());
+    std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(storedUnit());
     if (!bytes || !setup().walker.hasData(clip_, bytes->begin))
         return;
-    long long const next = masterEditUnits_.endOf(contentPackage());
+    long long const next = masterEditUnits_.endOf(storedUnit());
     bool const takesRest = endsRange(next) && endsTrackWithinLastIndexUnit(next);
     std::uint64_t const end = takesRest ? clip_.length : std::min(bytes->end.value_or(clip_.length), clip_.length);
     std::unique_ptr<KLV::Packet> packet = setup().walker.open(clip_, bytes->begin, end - bytes->begin);
-    Fraction length = next - contentPackage();
+    Fraction length = next - storedUnit();
     if (bytes->end > clip_.length) // An index of constant size goes on behind the end of the clip.
         length = roundedUp(length * Fraction(end - bytes->begin, *bytes->end - bytes->begin));
     finishEditUnit(unit, length, next);

@@ -16,7 +16,7 @@ public:
     bool masterEditRate(Templates::Rational<int> const& rate) override;
 
 private:
-    std::optional<long long> contentPackageSeek(long long contentPackage) override;
+    std::optional<long long> seekStoredUnit(long long storedUnit) override;
     bool endsTrackWithinLastIndexUnit(long long position) const;
 
     KLV::PacketHeader clip_;

@@ -54,11 +54,11 @@ void ElementEssenceReaderCustomWrapped::rewind()
 }
 
 // The seek goes to a packet before which the number of value bytes is known. The next read passes over the rest.
-std::optional<long long> ElementEssenceReaderCustomWrapped::contentPackageSeek(long long contentPackage)
+std::optional<long long> ElementEssenceReaderCustomWrapped::seekStoredUnit(long long storedUnit)
 {
     if (!cutsValues_)
-        return ElementEssenceReader::contentPackageSeek(contentPackage);
-    long long const start = masterEditUnits_.startOf(contentPackage);
+        return ElementEssenceReader::seekStoredUnit(storedUnit);
+    long long const start = masterEditUnits_.startOf(storedUnit);
     std::optional<std::uint64_t> const offset = masterEditUnits_.byteOffsetOf(start);
     if (!offset || !setup().walker.rewind())
         return std::nullopt;
@@ -108,12 +108,12 @@ void ElementEssenceReaderCustomWrapped::cutEditUnit(std::uint64_t maxSkip, EditU
     if (!findUnreadBytes(maxSkip))
         return;
     // From the last edit unit of the index on, the rest of each packet counts as a unit.
-    long long const next = masterEditUnits_.endOf(contentPackage());
-    std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(contentPackage());
+    long long const next = masterEditUnits_.endOf(storedUnit());
+    std::optional<MasterEditUnits::ByteRange> const bytes = masterEditUnits_.bytesFrom(storedUnit());
     std::uint64_t const size = bytes && bytes->end ? *bytes->end - bytes->begin : unreadBytes();
     std::unique_ptr<KLV::Packet> packet = takeBytes(size, maxSkip);
 
-    Fraction length = next - contentPackage();
+    Fraction length = next - storedUnit();
     if (packet->length() < size && setup().seeker.editUnitByteCount() != 0)
         length = length * Fraction(static_cast<long long>(packet->length()), static_cast<long long>(size));
     finishEditUnit(unit, length, next);

@@ -21,7 +21,7 @@ public:
 
 private:
     bool indexCountsValueBytes() const;
-    std::optional<long long> contentPackageSeek(long long contentPackage) override;
+    std::optional<long long> seekStoredUnit(long long storedUnit) override;
     Partition* partitionWithValueOffset(std::uint64_t offset, long long editUnit) const;
     void cutEditUnit(std::uint64_t maxSkip, EditUnit& unit);
     bool findUnreadBytes(std::uint64_t maxSkip);

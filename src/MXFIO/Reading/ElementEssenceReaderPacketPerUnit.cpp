@@ -13,7 +13,7 @@ ElementEssenceReaderPacketPerUnit::ElementEssenceReaderPacketPerUnit(ElementSetu
 }
 
 // Nothing tells with which edit unit a content package begins, so the packets are counted from the start.
-std::optional<long long> ElementEssenceReaderPacketPerUnit::contentPackageSeek(long long editUnit)
+std::optional<long long> ElementEssenceReaderPacketPerUnit::seekStoredUnit(long long editUnit)
 {
     ContainerWalker& walker = setup().walker;
     Lookup const lookup(walker.reader());

@@ -15,7 +15,7 @@ public:
     Templates::Rational<int> masterEditRate() const override { return setup().trackEditRate; }
 
 private:
-    std::optional<long long> contentPackageSeek(long long editUnit) override;
+    std::optional<long long> seekStoredUnit(long long editUnit) override;
 };
 
 } // namespace Quorvel::MXFIO
