@@ -73,6 +73,18 @@ TEST_F(Playing, SeeksIntoALaterClip)
     EXPECT_EQ(played(*essence), "");
 }
 
+TEST_F(Playing, CountsPositionsFromThePlaceSoughtAlsoBehindACut)
+{
+    header_.addMaterialTrack({{source_, 2, 0, 2}, {source_, 2, 1, 3}});
+    header_.addMaterialTrack({{source_, 1, 0, 4}});
+    auto const essence = header_.essence(reader_);
+    for (auto const& [start, expected] : {std::pair(0, "P0@0 S0@0 P1@1 S1@1 P1@2 S2@2 P2@3 S3@3 P3@4"),
+             {1, "P1@0 S1@0 P1@1 S2@1 P2@2 S3@2 P3@3"}, {3, "P2@0 S3@0 P3@1"}}) {
+        ASSERT_TRUE(essence->seek({start, 25}));
+        EXPECT_EQ(played(*essence), expected);
+    }
+}
+
 TEST_F(Playing, SeeksToTimesAtWhichATrackHasNothing)
 {
     auto const* const source = header_.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 2}});

@@ -21,7 +21,8 @@ void EssenceReader::TrackReader::enterClip(std::size_t clip)
 {
     currentClip_ = clip;
     clipEditRate_ = clips_[clip].reader->editRate().value();
-    clipStart_ = clips_[clip].container->editUnitAt(clips_[clip].start, editRate_, clipEditRate_);
+    long long const distance = std::max(clips_[clip].start - soughtEditUnit_, 0LL);
+    clipStart_ = clips_[clip].container->editUnitAt(distance, editRate_, clipEditRate_);
     isExhausted_ = false;
 }
 
@@ -30,6 +31,12 @@ void EssenceReader::TrackReader::startClip(std::size_t clip)
     enterClip(clip);
     position_ = editUnits2Seconds(clips_[clip].start, editRate_);
     clips_[clip].reader->rewind();
+}
+
+void EssenceReader::TrackReader::rewind()
+{
+    soughtEditUnit_ = 0;
+    startClip(0);
 }
 
 bool EssenceReader::TrackReader::seek(Seconds const& seconds, bool readsRollout)
@@ -42,6 +49,7 @@ bool EssenceReader::TrackReader::seek(Seconds const& seconds, bool readsRollout)
     auto const later = std::upper_bound(
         clips_.begin(), clips_.end(), editUnit, [](long long start, Clip const& clip) { return start < clip.start; });
     std::size_t const next = later - clips_.begin();
+    soughtEditUnit_ = editUnit;
     if (next > 0) {
         Clip const& clip = clips_[next - 1];
         long long const offset = clip.container->distanceOnTrack(

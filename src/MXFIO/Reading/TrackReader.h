@@ -36,7 +36,7 @@ public:
     bool deliver(std::uint64_t maximumToSkip, bool countsRollout, ElementEditUnit& unit);
     /// Fills in a packet that was found without the help of an element reader.
     void deliver(std::unique_ptr<KLV::Packet> packet, Seconds const& duration, ElementEditUnit& unit);
-    void rewind() { startClip(0); }
+    void rewind();
     /// Moves the track to where decoding must start for that time. A track that has ended before is exhausted then, and
     /// one with a gap there goes on behind it. Returns false when the time cannot be found. With `readsRollout` the
     /// last clip has no end.
@@ -54,9 +54,10 @@ private:
     KLV::Key elementKey_;
 
     std::size_t currentClip_ = 0;
+    long long soughtEditUnit_ = 0;
     // The reader of the current clip counts at this rate, which need not be the track's. The clip's start does too.
     Templates::Rational<int> clipEditRate_;
-    long long clipStart_ = 0;
+    long long clipStart_ = 0; // This counts from the edit unit that was sought, and is 0 when the clip holds that.
     bool isExhausted_ = false;
     Seconds position_;
 };
