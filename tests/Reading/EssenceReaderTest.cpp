@@ -85,6 +85,17 @@ TEST_F(Playing, CountsPositionsFromThePlaceSoughtAlsoBehindACut)
     }
 }
 
+TEST_F(Playing, SeeksInSeveralClipsOfWhichTheLastGoesOn)
+{
+    header_.addMaterialTrack({{source_, 2, 0, 1}, {nullptr, 2, 0, 2}, {source_, 2, 1, 1}});
+    auto const essence = header_.essence(reader_);
+    essence->readRollout(true);
+    for (auto const& [start, expected] : {std::pair(0, "P0P1P2P3"), {2, "P1P2P3"}, {4, "P2P3"}}) {
+        ASSERT_TRUE(essence->seek({start, 25})) << start;
+        EXPECT_EQ(joinedBytes(readAll(*essence)), expected);
+    }
+}
+
 TEST_F(Playing, SeeksToTimesAtWhichATrackHasNothing)
 {
     auto const* const source = header_.addContainer(FRAME_WRAPPED(), {{PICTURE, 4}, {SOUND, 2}});
@@ -307,6 +318,27 @@ TEST(EssenceReader, SeeksOnlyToTheStartWhenAContainerHasNoIndex)
         auto const essence = header.essence(reader);
         EXPECT_EQ(essence->seek({1, 25}), row.isSeekable);
         EXPECT_TRUE(essence->seek(0));
+    }
+}
+
+TEST(EssenceReader, SkipsWithinTheValueOfAPacket)
+{
+    Bytes const index = Segment{.editUnitByteCount = 6}.bytes();
+    MadeFile const frames{{{}, {packets(SOUND, {"abcdef", "ghijkl"})}, {}}};
+    MadeFile const clip{{{}, {packet(SOUND, "abcdefghijkl")}, {.index = index}}};
+    for (auto const& [made, wrapping] : {std::pair(frames, FRAME_WRAPPED()), {clip, CLIP_WRAPPED()}}) {
+        ReaderOf<> reader(made.bytes());
+        MadeHeader header;
+        auto const essence = header.essence(reader, header.addContainer(wrapping, {{SOUND, 2}}));
+        for (auto const* const expected : {"aef", "gkl"}) {
+            EssenceReader::ElementEditUnit unit;
+            essence->nextElementEditUnit(0, unit);
+            KLV::Value& value = unit.editUnit.packet->value();
+            std::uint8_t first = 0;
+            value.readValue(&first, 1);
+            EXPECT_EQ(value.skip(3), 3U);
+            EXPECT_EQ(static_cast<char>(first) + bytesOf(value), expected);
+        }
     }
 }
 

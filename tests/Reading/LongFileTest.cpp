@@ -351,6 +351,24 @@ TEST(GrowingFile, IsSoughtInAllItsContainersOnceItIsComplete)
     EXPECT_EQ(joinedBytes(readAll(*essence)), "dD");
 }
 
+TEST(GrowingFile, TakesItsDurationFromTheHeaderMetadataOfItsFooter)
+{
+    Bytes bytes = readFile(dataFile(L"small-partitions.mxf"));
+    constexpr std::size_t BEFORE_FOOTER = 13'000, FOOTER = 13'814;
+    // Here the metadata of the footer have another duration than the header and the index.
+    Bytes const durationOf4{2, 2, 0, 8, 0, 0, 0, 0, 0, 0, 0, 4};
+    for (auto item = bytes.begin() + FOOTER;
+         (item = std::search(item, bytes.end(), durationOf4.begin(), durationOf4.end())) != bytes.end();)
+        item[durationOf4.size() - 1] = 5;
+    GrowingSource source(bytes, {BEFORE_FOOTER, bytes.size()});
+    OpenFile const file(source);
+    auto const container = file.container();
+    EXPECT_EQ(container->duration(), 4);
+    source.grow();
+    container->refreshSource();
+    EXPECT_EQ(container->duration(), 5);
+}
+
 TEST(GrowingFile, IsReadBeyondItsStatedDurationOnRequest)
 {
     Bytes const bytes = MadeFile{{{}, {packets(PICTURE, {"a", "b", "c", "d"})}, {}}}.bytes();
