@@ -298,23 +298,54 @@ TEST(Creator, AsksAFileServerOnlyBehindTheLastRewriting)
     }
 }
 
-TEST(Creator, GoesOnWhenATextThatCannotBeWrittenIsShortened)
+/// Writes three streams. Before each unit the material package gets a name of so many letters, and behind it, or before
+/// the unit is repeated, a short one. Returns the file and the number of units that have failed.
+std::pair<std::string, int> writeWithNames(std::size_t letters, unsigned int settings)
 {
+    std::pair<IndexTableGeneration, IndexTableGeneration> const strategies[] = {
+        {INDEX_NEW_SEGMENTS, INDEX_NONE}, {INDEX_NONE, INDEX_NEW_SEGMENTS}, {INDEX_ALL_SEGMENTS, INDEX_ALL_SEGMENTS}};
+    auto const isOn = [=](int setting) { return (settings >> setting & 1) != 0; };
+    auto const [body, footer] = strategies[settings >> 6];
+    Utils::Test::DeterministicScope const deterministic;
     Production production;
     MemoryFile file;
-    Creator creator(production.metadata, file, 1024, 0, {});
-    production.add(creator, 1);
-    auto const writePartition = [&](bool closed) {
-        rename(production, std::wstring(40'000, L'x'));
-        EXPECT_EQ(exceptionOf([&] { creator.writeUnit(closed); }), L"InvalidElementLength");
+    Creator creator(isOn(0), production.metadata, file, 1024, 0, {});
+    creator.createSeparatePartitionsForIndex(isOn(1));
+    creator.indexTableIsOnNextBodyPartition(isOn(2));
+    creator.forceIndexSerializedBeforeFooter(isOn(3));
+    creator.metadataRepetitionPeriod(isOn(4) + 2 * isOn(5));
+    creator.masterEditUnitsPerPartition(2);
+    creator.partitionMultiplexPeriod({3, 25});
+    for (int const length : {5, 1, 4})
+        production.add(creator, length, body, footer);
+
+    int failures = 0;
+    for (int units = 0; creator.status() != Creator::FINISHED && units < 100; ++units) {
+        rename(production, std::wstring(letters, L'x'));
+        std::wstring const failure = exceptionOf([&] { creator.writeUnit(false); });
         rename(production, L"x");
-        creator.writeUnit(closed);
-    };
-    writePartition(false);
-    while (creator.status() != Creator::BEFORE_FOOTER)
-        creator.writeUnit(false);
-    writePartition(true);
-    EXPECT_EQ(WalkedFile(file.bytes).layout(), "H meta 1*1 | B index1:0-1 | F meta");
+        if (failure.empty())
+            continue;
+        ++failures;
+        EXPECT_EQ(failure, L"InvalidElementLength");
+        for (auto const& entry : creator.partitionPacks()) {
+            if (entry.first >= file.bytes.size()) {
+                EXPECT_EQ(exceptionOf([&] { creator.updatePartition(entry.first, true); }), L"InvalidState");
+            }
+        }
+        EXPECT_EQ(exceptionOf([&] { creator.writeUnit(false); }), L"");
+    }
+    return {file.bytes, failures};
+}
+
+TEST(Creator, GoesOnWhenATextThatCannotBeWrittenIsShortened)
+{
+    for (unsigned int settings = 0; settings < 3 << 6; ++settings) {
+        auto const [expected, none] = writeWithNames(1, settings);
+        auto const [bytes, failures] = writeWithNames(40'000, settings);
+        ASSERT_TRUE(bytes == expected) << "with the settings " << settings;
+        EXPECT_GE(failures, 2) << "The header and the footer have header metadata.";
+    }
 }
 
 TEST(Creator, NeverFinishesAFileWhoseInputHasFailed)

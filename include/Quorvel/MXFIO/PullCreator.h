@@ -150,8 +150,9 @@ public:
     /// Appends the next unit, which may have no bytes, and returns the status behind it. A partition with header
     /// metadata gets the status given, and any other is closed and complete.
     ///
-    /// Throws Assertion when the file is finished. After a failure that has appended bytes the file cannot go on, and
-    /// every further call throws InvalidState.
+    /// Throws Assertion when the file is finished. When header metadata cannot be written, such as a text of more than
+    /// 32,766 letters, the host may mend them and repeat the call. After a failure that has appended bytes the file
+    /// cannot go on, and every further call throws InvalidState.
     Status nextUnit(PartitionStatus status, DataIO::Chain& output);
     /// Does the same, but the header and the footer are complete when the header metadata is, and closed when `closed`
     /// is true and no required property is missing. Repeated header metadata counts as incomplete.

@@ -15,18 +15,28 @@ PullCreator::Status CreatorStateMachine::writeUnit(Packs::PartitionPack::Partiti
     if (failed_)
         QUORVEL_THROW(InvalidState, "The file cannot go on, since an earlier unit has failed halfway.");
     CreatorUnit const unit(output, position_, status);
-    std::size_t const handlerCount = handlers_.size();
+    output.push_back(unfinished_);
+    std::uint64_t stepStart = position_;
     try {
-        writeUnit(unit);
+        if (steps_.empty())
+            beginUnit(unit);
+        for (; !steps_.empty(); steps_.pop_front()) {
+            stepStart = unit.offset();
+            steps_.front()(unit);
+        }
     } catch (...) {
-        failed_ = unit.offset() != position_ || handlers_.size() != handlerCount;
+        failed_ = true;
+        if (unit.offset() == stepStart) {
+            output.chopEnd(unit.offset() - position_, unfinished_);
+            failed_ = false;
+        }
         throw;
     }
     position_ = unit.offset();
     return status_;
 }
 
-void CreatorStateMachine::writeUnit(CreatorUnit const& unit)
+void CreatorStateMachine::beginUnit(CreatorUnit const& unit)
 {
     switch (status_) {
     case PullCreator::BEFORE_HEADER:
@@ -118,17 +128,18 @@ void CreatorStateMachine::statusAfterHeader(CreatorUnit const& unit)
 {
     if (partitionPending_ && unitBoundary_) {
         writeSeparateIndex(unit);
-        partitions_.writeBodyPartition(currentWriter(), !bodyComplete_, unit);
+        then([this](CreatorUnit const& rest) {
+            partitions_.writeBodyPartition(currentWriter(), !bodyComplete_, rest);
+            partitionPending_ = bodyComplete_;
+        });
         if (bodyComplete_)
-            dropCurrentHandler(unit);
-        else
-            partitionPending_ = false;
+            then([this](CreatorUnit const& rest) { dropCurrentHandler(rest); });
         return;
     }
     writeEssence(unit);
     firstSeekStartsAtCurrent_ = false;
     if (currentWriter().isComplete())
-        return containerComplete(unit);
+        return containerComplete();
     cutPartitionAtLimit();
     if (unitBoundary_ && turnIsOver())
         passTurn();
@@ -139,15 +150,17 @@ void CreatorStateMachine::statusAfterHeaderWithIndexesAfterEssence(CreatorUnit c
     if (partitionPending_ && unitBoundary_) {
         writeSeparateIndex(unit);
         if (containerCompletePending_) {
-            containerComplete(unit);
+            containerComplete();
             containerCompletePending_ = false;
         } else if (switchPending_) {
             passTurn();
             switchPending_ = false;
         }
-        if (!bodyComplete_ && !currentWriter().isComplete())
-            partitions_.writeBodyPartition(currentWriter(), true, unit);
-        partitionPending_ = false;
+        then([this](CreatorUnit const& rest) {
+            if (!bodyComplete_ && !currentWriter().isComplete())
+                partitions_.writeBodyPartition(currentWriter(), true, rest);
+            partitionPending_ = false;
+        });
         return;
     }
     writeEssence(unit);
@@ -234,13 +247,13 @@ void CreatorStateMachine::switchTo(std::uint32_t bodySID)
     handler.multiplexTime = hasExcess ? handler.multiplexTime - period : Seconds();
 }
 
-void CreatorStateMachine::containerComplete(CreatorUnit const& unit)
+void CreatorStateMachine::containerComplete()
 {
     currentWriter().finalizeEssenceMetadata();
     if (auto const next = seekNextUnfinishedContainer())
         switchTo(*next);
     else
-        bodyComplete(unit);
+        bodyComplete();
 }
 
 // The footer
@@ -249,9 +262,11 @@ void CreatorStateMachine::statusBeforeFooter(CreatorUnit const& unit)
 {
     if (settings_.indexTableIsOnNextBodyPartition && currentWriter().hasIndexSegments(IndexSelection::BODY_SEGMENTS))
         partitions_.writeIndexPartition(currentWriter(), IndexSelection::BODY_SEGMENTS, unit);
-    partitions_.writeFooterPartition(currentWriter(), unit);
-    partitions_.writeRIP(unit);
-    status_ = PullCreator::FINISHED;
+    then([this](CreatorUnit const& rest) {
+        partitions_.writeFooterPartition(currentWriter(), rest);
+        partitions_.writeRIP(rest);
+        status_ = PullCreator::FINISHED;
+    });
 }
 
 } // namespace Quorvel::MXFIO

@@ -5,6 +5,8 @@
 
 #include <Quorvel/MXFIO/PullCreator.h>
 
+#include <deque>
+#include <functional>
 #include <optional>
 
 namespace Quorvel::MXFIO {
@@ -34,7 +36,12 @@ public:
     void handleSubstitution(std::uint32_t bodySID);
 
 private:
-    void writeUnit(CreatorUnit const& unit);
+    /// A part of a unit. It writes one partition at most, and changes nothing before that is composed. So when header
+    /// metadata cannot be written, the next call goes on with the step that has failed.
+    using Step = std::function<void(CreatorUnit const&)>;
+
+    void beginUnit(CreatorUnit const& unit);
+    void then(Step step) { steps_.push_back(std::move(step)); }
     void statusBeforeHeader(CreatorUnit const& unit);
     void statusExternalEssence();
     void statusAfterHeader(CreatorUnit const& unit);
@@ -54,15 +61,17 @@ private:
     void passTurn();
     std::optional<std::uint32_t> seekNextUnfinishedContainer();
     void switchTo(std::uint32_t bodySID);
-    void containerComplete(CreatorUnit const& unit);
+    void containerComplete();
 
     // CreatorStateMachineBodyEnd.cpp has these.
-    void bodyComplete(CreatorUnit const& unit);
-    void writeRemainingIndexesForContainersBeforeFooter(CreatorUnit const& unit);
-    void removeContainersWithoutIndexesForFooterPartition(CreatorUnit const& unit);
-    void writeAllIndexesNeededBeforeFooter(CreatorUnit const& unit);
+    using Handler = CreatorStreams::Handlers::iterator;
+    void bodyComplete();
+    void thenForEachHandler(void (CreatorStateMachine::*step)(Handler, CreatorUnit const&));
+    void writeRemainingIndexBeforeFooter(Handler handler, CreatorUnit const& unit);
+    void removeWithoutIndexForFooter(Handler handler, CreatorUnit const& unit);
+    void writeIndexNeededBeforeFooter(Handler handler, CreatorUnit const& unit);
     void dropCurrentHandler(CreatorUnit const& unit);
-    CreatorStreams::Handlers::iterator erase(CreatorStreams::Handlers::iterator handler, CreatorUnit const& unit);
+    void erase(Handler handler, CreatorUnit const& unit);
 
     CreatorSettings const& settings_;
     CreatorStreams& streams_;
@@ -71,6 +80,8 @@ private:
 
     PullCreator::Status status_ = PullCreator::BEFORE_HEADER;
     std::uint64_t position_ = 0;
+    std::deque<Step> steps_;   // what is left of the current unit
+    DataIO::Chain unfinished_; // what the current unit had written when a step failed
     bool failed_ = false;
     std::size_t nextExternalSource_ = 0;
     std::uint32_t current_ = CreatorStreams::DEFAULT_HANDLER; // This is a key of the handlers.

@@ -3,50 +3,59 @@
 // The end of the body: where the index table segments go that the footer does not take.
 namespace Quorvel::MXFIO {
 
-void CreatorStateMachine::bodyComplete(CreatorUnit const& unit)
+void CreatorStateMachine::bodyComplete()
 {
     // A source that has ended without a turn of its own, such as an empty one, is not finalized yet.
     for (auto const& [bodySID, handler] : handlers_)
         handler.writer->finalizeEssenceMetadata();
 
     if (!settings_.indexesAfterEssence)
-        writeRemainingIndexesForContainersBeforeFooter(unit);
-    removeContainersWithoutIndexesForFooterPartition(unit);
+        thenForEachHandler(&CreatorStateMachine::writeRemainingIndexBeforeFooter);
+    thenForEachHandler(&CreatorStateMachine::removeWithoutIndexForFooter);
+    then([this](CreatorUnit const& unit) {
+        if (handlers_.size() > 1)
+            erase(handlers_.begin(), unit);
+    });
     if (!settings_.indexesAfterEssence)
-        writeAllIndexesNeededBeforeFooter(unit);
-
-    bodyComplete_ = true;
-    partitionPending_ = true;
-    current_ = handlers_.begin()->first;
-    status_ = statusOfBody();
+        thenForEachHandler(&CreatorStateMachine::writeIndexNeededBeforeFooter);
+    then([this](CreatorUnit const&) {
+        bodyComplete_ = true;
+        partitionPending_ = true;
+        current_ = handlers_.begin()->first;
+        status_ = statusOfBody();
+    });
 }
 
-void CreatorStateMachine::writeRemainingIndexesForContainersBeforeFooter(CreatorUnit const& unit)
+/// Takes the handlers that are left when their turn comes.
+void CreatorStateMachine::thenForEachHandler(void (CreatorStateMachine::*step)(Handler, CreatorUnit const&))
 {
-    for (auto const& [bodySID, handler] : handlers_) {
-        AbstractPartitionWriter& writer = *handler.writer;
-        bool const wasCutInItsTurn = handler.multiplexTime != handler.partitionTime;
-        bool const isWanted = !writer.indexesAfterEndOfEssence() || settings_.forceIndexSerializedBeforeFooter ||
-                              (settings_.indexSerializedBeforeFooter && wasCutInItsTurn);
-        if (isWanted && writer.hasIndexSegments(IndexSelection::BODY_SEGMENTS))
-            partitions_.writeIndexPartition(writer, IndexSelection::BODY_SEGMENTS, unit);
-    }
+    for (auto const& entry : handlers_)
+        then([this, step, bodySID = entry.first](CreatorUnit const& unit) {
+            if (auto const handler = handlers_.find(bodySID); handler != handlers_.end())
+                (this->*step)(handler, unit);
+        });
 }
 
-void CreatorStateMachine::removeContainersWithoutIndexesForFooterPartition(CreatorUnit const& unit)
+void CreatorStateMachine::writeRemainingIndexBeforeFooter(Handler handler, CreatorUnit const& unit)
 {
-    for (auto handler = std::next(handlers_.begin()); handler != handlers_.end();)
-        handler = handler->second.writer->indexesAfterEndOfEssence() ? std::next(handler) : erase(handler, unit);
-    if (handlers_.size() > 1)
-        erase(handlers_.begin(), unit);
+    AbstractPartitionWriter& writer = *handler->second.writer;
+    bool const wasCutInItsTurn = handler->second.multiplexTime != handler->second.partitionTime;
+    bool const isWanted = !writer.indexesAfterEndOfEssence() || settings_.forceIndexSerializedBeforeFooter ||
+                          (settings_.indexSerializedBeforeFooter && wasCutInItsTurn);
+    if (isWanted && writer.hasIndexSegments(IndexSelection::BODY_SEGMENTS))
+        partitions_.writeIndexPartition(writer, IndexSelection::BODY_SEGMENTS, unit);
 }
 
-void CreatorStateMachine::writeAllIndexesNeededBeforeFooter(CreatorUnit const& unit)
+void CreatorStateMachine::removeWithoutIndexForFooter(Handler handler, CreatorUnit const& unit)
 {
-    constexpr std::size_t PASSED_OVER = 2;
-    if (handlers_.size() <= PASSED_OVER)
-        return;
-    for (auto handler = std::next(handlers_.begin(), PASSED_OVER); handler != handlers_.end(); ++handler)
+    if (handler != handlers_.begin() && !handler->second.writer->indexesAfterEndOfEssence())
+        erase(handler, unit);
+}
+
+void CreatorStateMachine::writeIndexNeededBeforeFooter(Handler handler, CreatorUnit const& unit)
+{
+    constexpr int PASSED_OVER = 2;
+    if (std::distance(handlers_.begin(), handler) >= PASSED_OVER)
         partitions_.writeIndexPartition(*handler->second.writer, IndexSelection::BODY_SEGMENTS, unit);
 }
 
@@ -56,16 +65,14 @@ void CreatorStateMachine::dropCurrentHandler(CreatorUnit const& unit)
     status_ = statusOfBody();
 }
 
-CreatorStreams::Handlers::iterator CreatorStateMachine::erase(
-    CreatorStreams::Handlers::iterator handler, CreatorUnit const& unit)
+void CreatorStateMachine::erase(Handler handler, CreatorUnit const& unit)
 {
     AbstractPartitionWriter& writer = *handler->second.writer;
     if (IndexSelection const unwritten = writer.unwrittenIndex(); unwritten != IndexSelection::NONE)
         partitions_.writeIndexPartition(writer, unwritten, unit);
-    auto const next = handlers_.erase(handler);
+    handlers_.erase(handler);
     if (!handlers_.contains(current_))
         current_ = handlers_.begin()->first;
-    return next;
 }
 
 } // namespace Quorvel::MXFIO

@@ -25,7 +25,7 @@ void PartitionUnits::writeBodyPartition(AbstractPartitionWriter& writer, bool wi
     bool const withIndex =
         settings_.indexTableIsOnNextBodyPartition ? bodyPartitionWritten_ : !settings_.createSeparatePartitionsForIndex;
     writePartition(writer,
-        {.writeMetadata = countForRepetition(),
+        {.writeMetadata = isRepetitionDue(),
             .index = withIndex ? IndexSelection::BODY_SEGMENTS : IndexSelection::NONE,
             .writeEssence = withEssence},
         writer.bodySID(), unit);
@@ -34,7 +34,7 @@ void PartitionUnits::writeBodyPartition(AbstractPartitionWriter& writer, bool wi
 
 void PartitionUnits::writeIndexPartition(AbstractPartitionWriter& writer, IndexSelection index, CreatorUnit const& unit)
 {
-    writePartition(writer, {.writeMetadata = countForRepetition(), .index = index}, 0, unit);
+    writePartition(writer, {.writeMetadata = isRepetitionDue(), .index = index}, 0, unit);
 }
 
 void PartitionUnits::writeFooterPartition(AbstractPartitionWriter& writer, CreatorUnit const& unit)
@@ -69,17 +69,16 @@ void PartitionUnits::writePartition(
 
     randomIndexPack_.add(listedSID, offset);
     previousPartition_ = offset;
+    sinceRepetition_ = request.writeMetadata ? 0 : sinceRepetition_ + 1;
     // The set is copied, since a listener may remove itself.
     for (CreatorListener* const listener : std::set(settings_.listeners))
         listener->handlePartition(offset, written.pack, written.packByteCount);
 }
 
-bool PartitionUnits::countForRepetition()
+bool PartitionUnits::isRepetitionDue() const
 {
-    if (settings_.metadataRepetitionPeriod == 0 || ++sinceRepetition_ < settings_.metadataRepetitionPeriod)
-        return false;
-    restartRepetition();
-    return true;
+    std::uint32_t const period = settings_.metadataRepetitionPeriod;
+    return period != 0 && sinceRepetition_ + 1 >= period;
 }
 
 } // namespace Quorvel::MXFIO

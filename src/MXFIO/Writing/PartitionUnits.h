@@ -50,8 +50,8 @@ private:
     /// `listedSID` is the BodySID under which the random index pack lists the partition.
     void writePartition(
         AbstractPartitionWriter& writer, PartitionRequest request, std::uint32_t listedSID, CreatorUnit const& unit);
-    /// Counts a body or index partition, and tells whether it repeats the header metadata.
-    bool countForRepetition();
+    /// Tells whether the next body or index partition repeats the header metadata.
+    bool isRepetitionDue() const;
 
     CreatorSettings const& settings_;
     Packs::RandomIndexPack randomIndexPack_;
