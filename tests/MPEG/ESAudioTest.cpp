@@ -114,6 +114,33 @@ TEST(ESAudio, FindsTheFirstTrueFrameOfACutStream)
     }
 }
 
+TEST(ESAudio, GoesOnAtTheNextTrueFrameBehindLostBytes)
+{
+    std::string const good = frame(MPEG_1, LAYER_II, 10, 1, 576);
+    std::string const otherFrequency = frame(MPEG_1, LAYER_II, 10, 0, 626);
+    std::string const otherLayer = frame(MPEG_1, LAYER_III, 10, 1, 480);
+    struct {
+        char const* name;
+        std::string between, kept;
+        bool isChange = false;
+    } const cases[] = {
+        {"the end of a frame is lost", good.substr(0, 392), ""},
+        {"a header is lost", good.substr(0, 500) + good.substr(108), good},
+        {"a header has a wrong frequency", otherFrequency.substr(0, 576), ""},
+        {"samples look like an invalid header", "x\xFF\xFF\xFF\xFF" + std::string(9000, 'x'), ""},
+        {"samples look like two frames", "x" + times(2, otherFrequency) + "x", ""},
+        {"the frequency changes", times(20, otherFrequency), "", true},
+        {"the layer changes", times(20, otherLayer), times(20, otherLayer)},
+    };
+    for (auto const& row : cases) {
+        std::string const stream = times(2, good) + row.between + times(2, good);
+        ESAudioEssenceAnalyzer analyzer(inPieces(stream, 7), false, 0xC0);
+        analyzer.maximumToSkip(10'000);
+        EXPECT_TRUE(Analysis(analyzer).essence() == times(2, good) + row.kept + times(row.isChange ? 0 : 2, good))
+            << row.name;
+    }
+}
+
 TEST(ESAudio, KeepsAnEditRateThatTheHostSets)
 {
     DataIO::SliceReader reader(inPieces("ID3" + times(6, frame(MPEG_1, LAYER_II, 10, 1, 576))));

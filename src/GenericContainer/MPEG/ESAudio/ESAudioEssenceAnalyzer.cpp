@@ -2,7 +2,7 @@
 
 #include "AudioHeader.h"
 #include "ESAudioMetadataCollector.h"
-#include "FirstFrame.h"
+#include "FrameSearch.h"
 
 #include <Quorvel/GenericContainer/CodecHelpers.h>
 #include <Quorvel/GenericContainer/EssenceAnalyzer_impl.h>
@@ -64,6 +64,7 @@ private:
         return std::make_unique<ESAudioMetadataCollector>(setup, getUniversalLabel());
     }
 
+    std::uint64_t distanceToFrame(std::uint64_t limit) const;
     bool endEssence();
     std::uint32_t frameLength() const { return getFrameLength(&*header_, header_->padding_bit); }
 
@@ -76,12 +77,21 @@ private:
 
 bool ESAudioEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
 {
-    if (!finder_.find(maxSkip, result))
-        return endEssence();
-    bool const mayBeginWithinAFrame = !header_ && maxSkip > 0;
-    if (mayBeginWithinAFrame)
-        reader().read(distanceToFirstFrame(reader(), maxSkip - result.skipped.size()), result.skipped);
-    return true;
+    while (finder_.find(maxSkip - result.skipped.size(), result)) {
+        std::uint64_t const distance = distanceToFrame(maxSkip - result.skipped.size());
+        if (distance == 0)
+            return true;
+        reader().read(distance, result.skipped);
+    }
+    return endEssence();
+}
+
+/// Returns the distance from a syncword to the next true frame. Where no bytes may be skipped, that is the syncword's.
+std::uint64_t ESAudioEssenceAnalyzer::Impl::distanceToFrame(std::uint64_t limit) const
+{
+    if (limit == 0)
+        return 0;
+    return header_ ? distanceToNextFrame(reader(), limit, *header_) : distanceToFirstFrame(reader(), limit);
 }
 
 bool ESAudioEssenceAnalyzer::Impl::decodeHeader(DataIO::Slice const& bytes)

@@ -14,10 +14,10 @@ namespace Quorvel::GenericContainer::MPEG::ESAudio {
 /// Cuts an MPEG-1 or MPEG-2 audio elementary stream of Layer I, II or III into edit units of one frame each (SMPTE ST
 /// 381). The edit rate is the rate of the frames unless another one is set.
 ///
-/// The essence ends quietly at an invalid header, at a frame in free format, at a change of the sampling frequency, at
-/// a cut frame, and where no frame begins within the maximum to skip. With `validate(true)` it throws InvalidFormat
-/// there if more frames follow. The maximum to skip starts at 0, so a stream with an ID3 tag in front needs a larger
-/// one, and so does one that was cut within a frame.
+/// The essence ends quietly at a change of the sampling frequency, at a last frame that is cut, and where no frame
+/// begins within the maximum to skip. A frame in free format counts as none. With `validate(true)` it throws
+/// InvalidFormat there if more frames follow. The maximum to skip starts at 0. A stream with an ID3 tag in front needs
+/// a larger one, and so does one that was cut within a frame, or that shall go on where bytes were lost.
 class ESAudioEssenceAnalyzer : public AnalyzerFacade<SoundAnalyzer> {
 public:
     /// The kind of stream that the essence container label names. With any other value the label throws Assertion.
