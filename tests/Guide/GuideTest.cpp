@@ -275,7 +275,7 @@ std::unique_ptr<GenericContainer::Source> containerOfLiveStream(
         audio->skip(end > start ? size * (start - begin) / (end - begin) : size);
     }
     SharedPtr<EssenceAnalyzer> sound(new MPEG::ESAudio::ESAudioEssenceAnalyzer(audio, false, 0xC0));
-    sound->maximumToSkip(MAXIMUM_TO_SKIP); // The sound may begin within a frame.
+    sound->maximumToSkip(MAXIMUM_TO_SKIP); // The sound may begin within a frame, and lose bytes.
 
     Multiplexer::Mux mux(metadata, Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
     mux.suppressTimecodeDiscontinuities(true);

@@ -37,7 +37,7 @@ public:
     std::uint64_t skip(std::uint64_t size) override;
 
     /// Returns the presentation time stamp of the packet that was read last, in periods of 90 kHz, or 0 if it has none.
-    /// Only a jump in these tells of a packet of sound that was lost whole.
+    /// Only these, held against the duration delivered so far, tell of lost sound.
     std::uint64_t pts() const;
 
 private:
