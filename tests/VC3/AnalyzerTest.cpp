@@ -190,6 +190,7 @@ TEST(VC3Analyzer, PairsFieldsAndLetsOneWithoutAPartnerStandForItsFrame)
         long long frames;
     } const rows[] = {
         {"a lost second field", {2, 3, 2, 2, 3}, {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
+        {"two of them in a row", {2, 3, 2, 2, 2, 3}, {"1/50", "1/50", "1/25", "1/25", "1/50", "1/50"}, 4},
         {"a lost first field", {2, 3, 3, 2, 3}, {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},
         {"a lost field of a stream whose second fields come first", {3, 2, 3, 3, 2},
             {"1/50", "1/50", "1/25", "1/50", "1/50"}, 3},

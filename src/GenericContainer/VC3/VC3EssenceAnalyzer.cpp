@@ -89,7 +89,8 @@ private:
     void readVariableSizeBody(DataIO::Chain& body);
     VC3Header peekPictureFormat();
     bool standsAtMatchingHeader();
-    std::optional<unsigned int> fieldCountAhead(int fields);
+    std::optional<unsigned int> nextFieldCount();
+    bool comesSoon(unsigned int fieldCount);
 
     bool searches_;
     StreamValidator validator_;
@@ -104,6 +105,7 @@ private:
 
     /// This is the FFC of the field with which the stream, and so each of its frames, begins.
     std::optional<unsigned int> firstFieldCount_;
+    bool fieldCountsAreAlike_ = false;
 };
 
 bool VC3EssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
@@ -218,35 +220,44 @@ bool VC3EssenceAnalyzer::Impl::validateBody(DataIO::Chain const& unit)
     isSecondField_ = std::exchange(secondFieldFollows_, false);
     if (image_.frameEncoding || isSecondField_)
         return true;
-    std::optional<unsigned int> const next = fieldCountAhead(1);
+    std::optional<unsigned int> const next = nextFieldCount();
     if (!next)
         return false;
-    // A field whose partner is lost stands for its frame, so that the fields behind it still come in the right pairs.
-    // Some cameras give both fields of a frame the same FFC, so two like ones show a loss only in front of the other.
     unsigned int const count = header_.codingControlA.fieldFrameCount;
     unsigned int const other = count ^ VC3CodingControlA::FIRST_FIELD ^ VC3CodingControlA::SECOND_FIELD;
     firstFieldCount_ = firstFieldCount_.value_or(count);
-    secondFieldFollows_ = count == next ? fieldCountAhead(2) != other : count == firstFieldCount_;
+    // Some cameras give both fields of a frame the same FFC. Where the other one comes soon, fields were lost.
+    fieldCountsAreAlike_ = count == next && (fieldCountsAreAlike_ || !comesSoon(other));
+    // A field whose partner is lost stands for its frame, so that the fields behind it still come in the right pairs.
+    secondFieldFollows_ = fieldCountsAreAlike_ || (count == firstFieldCount_ && count != next);
     return true;
 }
 
-/// Returns the FFC of the field that comes next (1) or behind that (2), or nothing when the stream ends before it is
-/// whole. Consumes nothing.
-std::optional<unsigned int> VC3EssenceAnalyzer::Impl::fieldCountAhead(int fields)
+/// Returns the FFC of the next field, or nothing when the stream ends before that is whole. Consumes nothing.
+std::optional<unsigned int> VC3EssenceAnalyzer::Impl::nextFieldCount()
 {
     std::optional<unsigned int> count;
     DataIO::SyncResult gap;
-    DataIO::Chain& passed = gap.skipped;
-    if (synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_)) {
-        if (fields == 1) {
-            count = peekPictureFormat().codingControlA.fieldFrameCount;
-        } else {
-            reader().read(unitSize_, passed);
-            count = fieldCountAhead(fields - 1);
-        }
+    if (synchronize(maximumToSkip(), gap) && reader().hasData(unitSize_))
+        count = peekPictureFormat().codingControlA.fieldFrameCount;
+    reader().unget(gap.skipped);
+    return count;
+}
+
+/// Tells whether one of the next few fields has that FFC. Consumes nothing.
+bool VC3EssenceAnalyzer::Impl::comesSoon(unsigned int fieldCount)
+{
+    constexpr int FEW = 8;
+    DataIO::SyncWordFinder finder = headerFinder(reader(), STANDARD_HEADER_SIZE);
+    DataIO::SyncResult search;
+    DataIO::Chain& passed = search.skipped;
+    bool found = false;
+    for (int i = 0; i < FEW && !found && finder.find(maximumToSkip(), search) && reader().hasData(unitSize_); ++i) {
+        found = peekPictureFormat().codingControlA.fieldFrameCount == fieldCount;
+        reader().read(unitSize_, passed);
     }
     reader().unget(passed);
-    return count;
+    return found;
 }
 
 Utils::TimeCode VC3EssenceAnalyzer::Impl::decodeTimecode(DataIO::Slice const&, DataIO::Chain const&)
