@@ -40,13 +40,22 @@ struct PlayedBytes {
     std::uint64_t end;
 };
 
+/// Returns the size of one sample of all channels, or 0 when the descriptor is not that of PCM.
+std::uint64_t sampleSizeOf(WAVEAudioEssenceDescriptor const& sound)
+{
+    constexpr int CODING = 11, COMPRESSED = 2; // Such labels begin with 06.0E.2B.34.04.01.01.xx.04.02.02.02.
+    Types::UniversalLabel const* const coding = sound.soundEssenceCompression();
+    bool const isPCM = !coding || (*coding)[CODING] != COMPRESSED;
+    return isPCM && sound.blockAlign() ? sound.blockAlign()->value() : 0;
+}
+
 /// PCM needs no precharge and no rollout, so it is cut to the sample. All else is decoded whole.
 PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool playsRollout)
 {
     MXFIO::ElementReader::EditUnit const& counts = unit.editUnit;
     std::uint64_t const size = counts.packet->length();
     auto const* const pcm = dynamic_cast<WAVEAudioEssenceDescriptor const*>(unit.descriptor);
-    std::uint64_t const sampleSize = pcm && pcm->blockAlign() ? pcm->blockAlign()->value() : 0;
+    std::uint64_t const sampleSize = pcm ? sampleSizeOf(*pcm) : 0;
     bool const isTimed = pcm && pcm->audioSamplingRate() && !pcm->audioSamplingRate()->isUndefined();
     if (!counts.trimmed || sampleSize == 0 || !isTimed)
         return {0, size};

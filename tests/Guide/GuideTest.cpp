@@ -87,7 +87,9 @@ std::uint64_t bytesOfPCM(MXFIO::EssenceReader::ElementEditUnit const& unit, std:
 {
     auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(unit.descriptor);
     std::uint64_t const sampleSize = sound && sound->blockAlign() ? sound->blockAlign()->value() : 0;
-    if (editUnits == 0 || sampleSize == 0)
+    auto const* const coding = sound ? sound->soundEssenceCompression() : nullptr;
+    bool const isCompressed = coding && (*coding)[11] == 2; // as in 06.0E.2B.34.04.01.01.xx.04.02.02.02
+    if (editUnits == 0 || sampleSize == 0 || isCompressed)
         return 0;
     return unit.editUnit.packet->length() / sampleSize * editUnits / unit.editUnit.duration * sampleSize;
 }
@@ -378,6 +380,18 @@ TEST_F(Guide, CutsPCMWhereTheClipOfThePackageDoes)
     Player player;
     play(clip_.c_str(), dictionary_, 0, player);
     EXPECT_THAT(player.bytes, ElementsAre(Pair(testing::_, 2 * 20'000)));
+
+    // The label of MPEG sound takes the place of two optional properties. Such sound has to be decoded whole.
+    constexpr std::size_t CONTAINER_DURATION = 4654, AVERAGE_BYTES_PER_SECOND = 4705;
+    std::vector<std::uint8_t> const compression{
+        0x3D, 0x06, 0, 16, 6, 0xE, 0x2B, 0x34, 4, 1, 1, 1, 4, 2, 2, 2, 3, 2, 5, 0};
+    clip.erase(clip.begin() + AVERAGE_BYTES_PER_SECOND, clip.begin() + AVERAGE_BYTES_PER_SECOND + 8);
+    clip.erase(clip.begin() + CONTAINER_DURATION, clip.begin() + CONTAINER_DURATION + 12);
+    clip.insert(clip.begin() + CONTAINER_DURATION, compression.begin(), compression.end());
+    Tests::writeFile(clip_, clip);
+    player = Player();
+    play(clip_.c_str(), dictionary_, 0, player);
+    EXPECT_THAT(player.bytes, ElementsAre(Pair(testing::_, 49'920)));
 }
 
 TEST_F(Guide, RecordsALiveStreamFromItsFirstWholeGOP)

@@ -95,6 +95,16 @@ TEST_F(Unwrap, CutsPCMWhereTheClipOfThePackageDoes)
         EXPECT_EQ(unwrap(folder_ / L"part.mxf").errors, "");
         EXPECT_TRUE(readString(folder_ / L"out/track-1") == sound.substr(start * sampleSize, duration * sampleSize));
     }
+
+    // The label of MPEG sound takes the place of two optional properties. Such sound has to be decoded whole.
+    constexpr std::size_t CONTAINER_DURATION = 4654, AVERAGE_BYTES_PER_SECOND = 4705;
+    Bytes const compression{0x3D, 0x06, 0, 16, 6, 0xE, 0x2B, 0x34, 4, 1, 1, 1, 4, 2, 2, 2, 3, 2, 5, 0};
+    bytes.erase(bytes.begin() + AVERAGE_BYTES_PER_SECOND, bytes.begin() + AVERAGE_BYTES_PER_SECOND + 8);
+    bytes.erase(bytes.begin() + CONTAINER_DURATION, bytes.begin() + CONTAINER_DURATION + 12);
+    bytes.insert(bytes.begin() + CONTAINER_DURATION, compression.begin(), compression.end());
+    writeFile(folder_ / L"compressed.mxf", bytes);
+    EXPECT_EQ(unwrap(folder_ / L"compressed.mxf").errors, "");
+    EXPECT_TRUE(readString(folder_ / L"out/track-1") == sound);
 }
 
 TEST_F(Unwrap, SavesWhatIsLeftOfAFileThatIsCutShort)
