@@ -71,7 +71,9 @@ PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool 
         return samples.numerator() / samples.denominator() * sampleSize;
     };
     std::uint64_t const end = rollout == 0 ? size : std::min(bytesOf(counts.precharge + played), size);
-    return {std::min(bytesOf(counts.precharge), end), end};
+    // The precharge counts whole edit units. Where the packet begins within one, only the time that it plays is exact.
+    std::uint64_t const begin = counts.excess == 0 ? bytesOf(counts.precharge) : end - std::min(bytesOf(played), end);
+    return {std::min(begin, end), end};
 }
 
 /// This is the file of one track.

@@ -107,6 +107,26 @@ TEST_F(Unwrap, CutsPCMWhereTheClipOfThePackageDoes)
     EXPECT_TRUE(readString(folder_ / L"out/track-1") == sound);
 }
 
+TEST_F(Unwrap, LosesNoSampleWhereFramesAreNoWholeNumberOfSamples)
+{
+    std::wstring const sound = ffmpeg("-f lavfi -i anoisesrc=r=48000:d=1 -bitexact", folder_ / L"noise.wav");
+    std::wstring const file = folder_ / L"ntsc.mxf";
+    outputOf(example(L"wrap") + " --rate 30000/1001 -o " + shellWord(file) + " " + shellWord(sound));
+
+    // The tracks count samples in place of frames, and the clip plays 20,000 of them from the start of the ninth frame.
+    constexpr std::size_t WAVE_HEADER = 44, START = 12'813, DURATION = 20'000;
+    Bytes bytes = readFile(file);
+    replace(bytes, {0x4B, 1, 0, 8, 0, 0, 0x75, 0x30, 0, 0, 3, 0xE9}, {0x4B, 1, 0, 8, 0, 0, 0xBB, 0x80, 0, 0, 0, 1});
+    replace(
+        bytes, {2, 2, 0, 8, 0, 0, 0, 0, 0, 0, 0, 30}, {2, 2, 0, 8, 0, 0, 0, 0, 0, 0, DURATION >> 8, DURATION & 0xFF});
+    replace(
+        bytes, {0x12, 1, 0, 8, 0, 0, 0, 0, 0, 0, 0, 0}, {0x12, 1, 0, 8, 0, 0, 0, 0, 0, 0, START >> 8, START & 0xFF});
+    writeFile(file, bytes);
+    ASSERT_EQ(unwrap(file).status, 0);
+    EXPECT_TRUE(
+        readString(folder_ / L"out/track-1") == readString(sound).substr(WAVE_HEADER + 2 * START, 2 * DURATION));
+}
+
 TEST_F(Unwrap, SavesWhatIsLeftOfAFileThatIsCutShort)
 {
     auto bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
