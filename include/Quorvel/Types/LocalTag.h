@@ -7,7 +7,7 @@
 namespace Quorvel::Types {
 
 /// LocalTag is the 2-byte tag of an item of a local set. It has the dotted and the plain (preferred) form.
-class LocalTag final : public Detail::Concrete<LocalTag, Detail::FixedBytes<2>> {
+class LocalTag : public Detail::Concrete<LocalTag, Detail::FixedBytes<2>> {
 public:
     constexpr explicit LocalTag(std::uint8_t const* bytes) : Concrete(bytes) {}
     explicit LocalTag(KLV::Value& value) : Concrete(value) {}
