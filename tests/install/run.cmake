@@ -8,6 +8,18 @@ function(run)
 endfunction()
 
 run(${CMAKE_COMMAND} --install ${BINARY_DIR} --prefix ${PREFIX})
+
+file(GLOB_RECURSE HEADERS ${PREFIX}/*.h)
+foreach(HEADER ${HEADERS})
+    file(STRINGS ${HEADER} LINES REGEX "docs/")
+    string(REGEX MATCHALL "docs/[a-z-]+\\.md" DOCUMENTS "${LINES}")
+    foreach(DOCUMENT ${DOCUMENTS})
+        if(NOT EXISTS ${PREFIX}/share/quorvel/${DOCUMENT})
+            message(FATAL_ERROR "${HEADER} names ${DOCUMENT}, which is not installed")
+        endif()
+    endforeach()
+endforeach()
+
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR} -B ${BINARY_DIR}/host -D CMAKE_PREFIX_PATH=${PREFIX})
 run(${CMAKE_COMMAND} --build ${BINARY_DIR}/host)
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR}/subproject -B ${BINARY_DIR}/subproject)
