@@ -29,6 +29,7 @@ using namespace xercesc;
 
 namespace {
 
+// The parser in XPathImplementation.cpp limits the declarations, attributes and names of a document.
 constexpr XMLSize_t MOST_EXPANSIONS = 1000;
 constexpr int MOST_LEVELS = 256;
 constexpr XMLSize_t MOST_OPEN_ATTRIBUTES = 4096;

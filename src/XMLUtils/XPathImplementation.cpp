@@ -116,7 +116,8 @@ void limit(std::size_t count, std::size_t most, char const* message)
         QUORVEL_THROW(ParseError, message);
 }
 
-/// Refuses documents for which Xerces would take quadratic time.
+/// Refuses documents for which Xerces would take quadratic time. Documents.cpp limits their depth, their expansions and
+/// the memory for them.
 class Parser : public DOMLSParserImpl {
 public:
     using DOMLSParserImpl::DOMLSParserImpl;
