@@ -109,6 +109,8 @@ public:
     ///
     /// Without `withPrimer`, a property that the primer pack lacks throws LocalTagNotFound. With it, the primer pack in
     /// memory gets such properties, even when the sink only serves a trial, and then the file needs the new one too.
+    /// The same holds after `MetadataSet::clone` or an import of XML has brought properties that the dictionary does
+    /// not know.
     void serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer);
     /// Appends all sets to `order`: first the Preface, then what it owns, then the sets that nothing owns, whose number
     /// is returned. With `withInvalid` the strong references in invalid elements are followed too. With `depthFirst`
