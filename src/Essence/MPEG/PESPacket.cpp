@@ -1,13 +1,11 @@
 #include <Quorvel/Essence/MPEG/PESPacket.h>
 
+#include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/MPEG/StartCodeScanner.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 
-#include <algorithm>
 #include <cstring>
-#include <iterator>
-#include <span>
 
 namespace Quorvel::Essence::MPEG {
 
@@ -28,10 +26,13 @@ bool isBehindPacket(DataIO::SliceReader& reader)
 
 bool holdsStartCode(DataIO::Chain const& bytes, std::uint8_t value)
 {
-    std::uint8_t const startCode[START_CODE_SIZE] = {0x00, 0x00, 0x01, value};
-    auto const slice = bytes.makeSlice(0, bytes.size());
-    std::span<std::uint8_t const> const all(slice->data(), slice->size());
-    return std::search(all.begin(), all.end(), std::begin(startCode), std::end(startCode)) != all.end();
+    Templates::SharedPtr<DataIO::BufferSliceSource> const copy(new DataIO::BufferSliceSource);
+    for (auto const& slice : bytes)
+        copy->write(std::make_unique<DataIO::Slice>(*slice));
+    copy->close();
+    DataIO::SliceReader reader(copy);
+    DataIO::Chain passed;
+    return readUpToStartCode(reader, value, bytes.size(), passed);
 }
 
 /// Tells whether the packet at which the reader stands ends where another one begins. Consumes nothing.
