@@ -2,6 +2,7 @@
 
 #include <Support/Slices.h>
 
+#include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
@@ -78,6 +79,47 @@ TEST_F(Pulling, GivesEachStreamItsOwnIDs)
 
     EXPECT_EQ(pullAll().essenceOf(3), samples(2));
     EXPECT_THAT(streamIDs(), ElementsAre(Pair(1, 2), Pair(3, 4), Pair(5, 6), Pair(9, 10)));
+}
+
+/// A container that describes the package of another one, or none.
+struct SecondOfPackage : ForwardingSource {
+    SecondOfPackage(Container inner, int& finalizeCount, SourcePackage* described)
+        : ForwardingSource(std::move(inner), finalizeCount),
+          package(described)
+    {
+    }
+    SourcePackage* sourcePackage() override { return package; }
+
+    SourcePackage* package;
+};
+
+TEST_F(Pulling, ListsEveryContainerBesideThoseThatTheHostHasListed)
+{
+    Container first = frameWrapped(1);
+    Container second = frameWrapped(1);
+    SourcePackage* const firstPackage = first->sourcePackage();
+    SourcePackage* const secondPackage = second->sourcePackage();
+    SourcePackage* const packageOfAnotherFile = frameWrapped(1)->sourcePackage();
+    ContentStorage& storage = *findPreface(*metadata)->contentStorage();
+    for (SourcePackage const* const package : {packageOfAnotherFile, secondPackage}) {
+        auto& data = dynamic_cast<EssenceContainerData&>(
+            *metadata->createMetadataSet(StructuralMetadataKeys::essenceContainerData()));
+        data.linkedPackage(package);
+        setProperty(data, &EssenceContainerData::bodySID, 1);
+        setProperty(data, &EssenceContainerData::indexSID, 2);
+        storage.appendEssenceContainerData(&data);
+    }
+    int finalizeCounts[2] = {};
+    Container third = std::make_unique<SecondOfPackage>(frameWrapped(1), finalizeCounts[0], secondPackage);
+    Container undescribed = std::make_unique<SecondOfPackage>(frameWrapped(1), finalizeCounts[1], nullptr);
+    for (Container* const container : {&first, &second, &third, &undescribed})
+        creator.addEssenceContainer(std::move(*container), INDEX_NONE, INDEX_NONE, false, SEGMENT_VBE);
+
+    pullAll();
+    EXPECT_THAT(streamIDs(), ElementsAre(Pair(1, 2), Pair(3, 4), Pair(1, 2), Pair(5, 6)));
+    EXPECT_EQ(storage.essenceContainerData(0)->linkedPackage(), packageOfAnotherFile);
+    EXPECT_EQ(storage.essenceContainerData(2)->linkedPackage(), firstPackage);
+    EXPECT_EQ(storage.essenceContainerData(3)->linkedPackage(), secondPackage);
 }
 
 TEST_F(Pulling, RefusesIDsThatAreZeroOrInUse)

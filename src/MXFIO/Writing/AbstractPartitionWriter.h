@@ -8,10 +8,12 @@
 #include <Quorvel/Templates/Rational.h>
 
 #include <cstdint>
+#include <set>
 
 namespace Quorvel::Metadata::Structural {
 class ContentStorage;
-}
+class EssenceContainerData;
+} // namespace Quorvel::Metadata::Structural
 
 namespace Quorvel::MXFIO {
 
@@ -50,6 +52,8 @@ struct EssencePiece {
     Templates::Rational<long long> seconds = {};
 };
 
+using EssenceContainerDataSets = std::set<Metadata::Structural::EssenceContainerData const*>;
+
 /// Turns the partitions and the essence of one stream into bytes. This class writes the partition packs, and answers
 /// for a stream without essence or an index.
 class AbstractPartitionWriter {
@@ -80,8 +84,12 @@ public:
     /// Returns the selection that has the segments which stand in no partition yet.
     virtual IndexSelection unwrittenIndex() const { return IndexSelection::NONE; }
 
-    /// Adds the stream's Essence Container Data set to the content storage.
-    virtual void updateEssenceContainerData(Metadata::PartitionMetadata&, Metadata::Structural::ContentStorage&) {}
+    /// Lets the content storage list where the stream's essence is. A set that it has for the package is used, unless
+    /// another stream has taken that.
+    virtual void updateEssenceContainerData(
+        Metadata::PartitionMetadata&, Metadata::Structural::ContentStorage&, EssenceContainerDataSets& /*taken*/)
+    {
+    }
     /// Lets the source complete its descriptors and durations, unless it has done so.
     virtual void finalizeEssenceMetadata() {}
 

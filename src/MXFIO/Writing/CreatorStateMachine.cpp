@@ -84,10 +84,8 @@ void CreatorStateMachine::createEssenceContainerData()
 {
     auto* const storage = Metadata::Structural::existingPreface(*settings_.metadata).contentStorage();
     QUORVEL_ENFORCE(InvalidFormat, storage, "contentStorage != 0", "Preface has no ContentStorage");
-    if (storage->essenceContainerDataCount() != 0)
-        return;
     for (auto const& [bodySID, handler] : handlers_)
-        handler.writer->updateEssenceContainerData(*settings_.metadata, *storage);
+        handler.writer->updateEssenceContainerData(*settings_.metadata, *storage, takenContainerData_);
 }
 
 AbstractPartitionWriter& CreatorStateMachine::headerWriter() const

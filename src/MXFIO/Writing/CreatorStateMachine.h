@@ -83,6 +83,7 @@ private:
     std::deque<Step> steps_;   // what is left of the current unit
     DataIO::Chain unfinished_; // what the current unit had written when a step failed
     bool failed_ = false;
+    EssenceContainerDataSets takenContainerData_; // Each container has a set of its own.
     std::size_t nextExternalSource_ = 0;
     std::uint32_t current_ = CreatorStreams::DEFAULT_HANDLER; // This is a key of the handlers.
     bool firstSeekStartsAtCurrent_ = true;

@@ -9,7 +9,25 @@
 
 namespace Quorvel::MXFIO {
 
+using namespace Metadata::Structural;
 using Seconds = Templates::Rational<long long>;
+
+namespace {
+
+EssenceContainerData* findListed(
+    ContentStorage const& storage, SourcePackage const* package, EssenceContainerDataSets const& taken)
+{
+    Types::UMID32 const* const packageUID = package ? package->packageUID() : nullptr;
+    for (unsigned int i = 0; packageUID && i < storage.essenceContainerDataCount(); ++i) {
+        EssenceContainerData* const data = storage.essenceContainerData(i);
+        Types::UMID32 const* const linkedUID = data ? data->linkedPackageUID() : nullptr;
+        if (linkedUID && *linkedUID == *packageUID && !taken.contains(data))
+            return data;
+    }
+    return nullptr;
+}
+
+} // namespace
 
 PartitionWriter::PartitionWriter(ContainerSetup setup, std::uint32_t bodySID, std::uint32_t indexSID,
     OPBuilders::WrappingContext context, MetadataSpace const& space)
@@ -79,18 +97,25 @@ IndexSelection PartitionWriter::unwrittenIndex() const
 }
 
 void PartitionWriter::updateEssenceContainerData(
-    Metadata::PartitionMetadata& metadata, Metadata::Structural::ContentStorage& storage)
+    Metadata::PartitionMetadata& metadata, ContentStorage& storage, EssenceContainerDataSets& taken)
 {
-    using namespace Metadata::Structural;
     if (setup_.external || hasEssenceContainerData_)
         return;
+    SourcePackage const* const package = setup_.source->sourcePackage();
+    // Without its package, a container cannot be told from those that the host has listed.
+    if (!package && storage.essenceContainerDataCount() > taken.size())
+        return;
     Metadata::NewSets sets(metadata);
-    auto& data = sets.create<EssenceContainerData>(StructuralMetadataKeys::essenceContainerData());
-    setProperty(data, &EssenceContainerData::bodySID, bodySID_);
-    setProperty(data, &EssenceContainerData::indexSID, indexSID_);
-    data.linkedPackage(setup_.source->sourcePackage());
-    storage.appendEssenceContainerData(&data);
+    EssenceContainerData* data = findListed(storage, package, taken);
+    if (!data) {
+        data = &sets.create<EssenceContainerData>(StructuralMetadataKeys::essenceContainerData());
+        data->linkedPackage(package);
+        storage.appendEssenceContainerData(data);
+    }
+    setProperty(*data, &EssenceContainerData::bodySID, bodySID_);
+    setProperty(*data, &EssenceContainerData::indexSID, indexSID_);
     sets.keep();
+    taken.insert(data);
     hasEssenceContainerData_ = true;
 }
 

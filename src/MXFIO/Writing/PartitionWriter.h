@@ -34,8 +34,8 @@ public:
     bool indexesAfterEndOfEssence() const override { return generator().indexesAfterEndOfEssence(); }
     IndexSelection unwrittenIndex() const override;
 
-    void updateEssenceContainerData(
-        Metadata::PartitionMetadata& metadata, Metadata::Structural::ContentStorage& storage) override;
+    void updateEssenceContainerData(Metadata::PartitionMetadata& metadata,
+        Metadata::Structural::ContentStorage& storage, EssenceContainerDataSets& taken) override;
     void finalizeEssenceMetadata() override;
 
 private:
