@@ -5,6 +5,7 @@
 #include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
 
+#include <Quorvel/DataIO/ChainSinkDataAdapter.h>
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/Metadata/SetProperty.h>
 #include <Quorvel/Metadata/Structural/MaterialPackage.h>
@@ -178,6 +179,35 @@ TEST(Creator, PutsTheExtraBytesOfTheHostBehindTheSets)
     EXPECT_LT(file.bytes.find("final"), WalkedFile(file.bytes).partitions.front().indexStart);
     EXPECT_EQ(file.bytes.find("first"), std::string::npos);
 }
+
+/// Records and closes a file whose header is rewritten on the way. The host may write most of the units itself.
+std::string record(bool hostWrites)
+{
+    Utils::Test::DeterministicScope const deterministic;
+    Production production;
+    MemoryFile file;
+    writeRunIn(file);
+    Creator creator(production.metadata, file, 1024, 0, {});
+    production.add(creator, 5);
+    creator.masterEditUnitsPerPartition(2);
+    for (int units = 0; creator.status() != Creator::FINISHED && units < 100; ++units) {
+        production.builder.update();
+        if (hostWrites && units != 1) {
+            DataIO::Chain unit;
+            creator.nextUnit(true, unit);
+            DataIO::ChainSinkDataAdapter(file).write(unit);
+        } else {
+            creator.writeUnit(true);
+        }
+        file.seek(RUN_IN.size());
+        EXPECT_TRUE(creator.updatePartition(0, false));
+        file.seek(file.bytes.size());
+    }
+    close(creator, file);
+    return file.bytes;
+}
+
+TEST(Creator, RewritesPartitionsThatTheHostHasWrittenItself) { EXPECT_TRUE(record(true) == record(false)); }
 
 /// A file that refuses one of its writes.
 struct FailingFile : MemoryFile {

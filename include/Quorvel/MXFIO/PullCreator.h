@@ -159,6 +159,10 @@ public:
     Status nextUnit(bool closed, DataIO::Chain& output);
     virtual Status status() const;
 
+protected:
+    /// Returns the offset at which the next unit begins.
+    std::uint64_t nextUnitOffset() const;
+
 private:
     std::unique_ptr<CreatorSettings> settings_;
     std::unique_ptr<CreatorStreams> streams_;

@@ -149,7 +149,7 @@ Creator::PackField const& Creator::recordAt(std::uint64_t offset) const
 
 void Creator::checkSinkStandsAt(std::uint64_t offset) const
 {
-    if (statusBeforeUnit_ || offset >= bytesWritten_)
+    if (statusBeforeUnit_ || offset >= nextUnitOffset())
         QUORVEL_THROW(InvalidState, "A partition cannot be rewritten while a unit is not wholly written.");
     std::uint64_t const expected = startOffset() + offset;
     std::uint64_t const position = sink_.absoluteOffset();

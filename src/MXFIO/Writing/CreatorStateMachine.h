@@ -29,6 +29,8 @@ public:
     }
 
     PullCreator::Status status() const { return status_; }
+    /// Returns the offset at which the next unit begins.
+    std::uint64_t position() const { return position_; }
     PullCreator::Status writeUnit(Packs::PartitionPack::PartitionStatus status, DataIO::Chain& output);
 
     void restartRepetition() { partitions_.restartRepetition(); }

@@ -162,4 +162,6 @@ PullCreator::Status PullCreator::nextUnit(bool closed, DataIO::Chain& output)
 
 PullCreator::Status PullCreator::status() const { return stateMachine_->status(); }
 
+std::uint64_t PullCreator::nextUnitOffset() const { return stateMachine_->position(); }
+
 } // namespace Quorvel::MXFIO
