@@ -31,7 +31,7 @@ Types::LocalTag tagOf(std::uint32_t number)
 PartitionDictionary::PartitionDictionary(
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary, std::unique_ptr<Packs::PrimerPack> primer)
     : dictionary_(std::move(dictionary)),
-      primer_(std::move(primer)),
+      primer_(primer ? std::move(primer) : std::make_unique<Packs::PrimerPack>()),
       nextTag_(FIRST_DYNAMIC_TAG)
 {
 }

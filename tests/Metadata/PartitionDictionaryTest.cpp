@@ -46,9 +46,11 @@ TEST(PartitionDictionary, FindsWhatATagStandsFor)
     };
     for (auto const& test : cases) {
         Types::LocalTag const tag = tagOf(test.tag);
-        auto primer = std::make_unique<Packs::PrimerPack>();
-        if (test.labelInPrimer)
+        std::unique_ptr<Packs::PrimerPack> primer; // Null stands for an empty one.
+        if (test.labelInPrimer) {
+            primer = std::make_unique<Packs::PrimerPack>();
             primer->add(tag, *test.labelInPrimer);
+        }
         PartitionDictionary const dictionary(smallDictionary(), std::move(primer));
         auto const answer = [&](bool strict) {
             std::wstring found;

@@ -16,6 +16,7 @@ class PartitionDictionary {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
+    /// With null for the primer pack, it begins with an empty one.
     PartitionDictionary(
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary, std::unique_ptr<Packs::PrimerPack> primer);
     /// Returns a copy with a primer pack of its own.
