@@ -168,8 +168,11 @@ void PartitionMetadata::tellOfRemoval(MetadataSet& set)
     changedSerialization();
     auto const listeners = listeners_;
     // Backwards, as those that keep books may prevent it.
-    for (auto listener = listeners->rbegin(); listener != listeners->rend(); ++listener)
+    for (auto listener = listeners->rbegin(); listener != listeners->rend(); ++listener) {
         (*listener)->removedMetadataSet(&set);
+        if (!removals_.back()) // It has removed the set itself, which has told all others.
+            return;
+    }
     index_->removedMetadataSet(&set);
 }
 

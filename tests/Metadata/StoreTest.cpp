@@ -169,8 +169,11 @@ private:
 TEST_F(Store, RemovesASetOnlyOnce)
 {
     MetadataSet* const set = add();
+    auto const recorder = record();
     metadata_->addMetadataListener(Templates::SharedPtr<Doubler>(new Doubler(*metadata_)), false);
+    std::string const identity = std::to_string((*set->instanceUID())[15]);
     EXPECT_TRUE(metadata_->removeMetadataSet(*set->instanceUID()));
+    EXPECT_EQ(recorder->heard(), "removed1 0-" + identity + " ");
     EXPECT_EQ(metadata_->size(), 0u);
 }
 
