@@ -31,11 +31,11 @@ Track& newTrack(NewSets& sets, std::optional<Templates::Rational<int>> const& ed
 
 } // namespace
 
-unsigned int freeTrackID(GenericPackage const& package, unsigned int wanted, Track const& self)
+unsigned int freeTrackID(GenericPackage const& package, unsigned int wanted, Track const* self)
 {
     std::set<unsigned int> used;
     for (Track const* const track : tracksOf(package))
-        if (track != &self && track->trackID())
+        if (track != self && track->trackID())
             used.insert(track->trackID()->value());
     while (used.contains(wanted))
         ++wanted;
@@ -51,7 +51,7 @@ Track& addDescriptiveTrack(NewSets& sets, GenericPackage& package, wchar_t const
     Track& track = newTrack(sets, editRate);
     setProperty(track, &Track::trackName, name);
     setProperty(track, &Track::trackNumber, position);
-    setProperty(track, &Track::trackID, freeTrackID(package, position, track));
+    setProperty(track, &Track::trackID, freeTrackID(package, position));
 
     auto& sequence = sets.create<Sequence>(StructuralMetadataKeys::sequence());
     sequence.dataDefinition(&DataDefinitionULs::descriptiveMetadata());

@@ -1,5 +1,6 @@
 #include "MaterialPackageProxy_impl.h"
 
+#include <Quorvel/Metadata/DescriptiveTracks.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 
@@ -36,7 +37,8 @@ TrackProxy* MaterialPackageProxy_impl::addTrack(long long origin, EditRate const
     auto const index = static_cast<unsigned int>(tracks_.size());
     ProxyBase const& base = *this;
     Metadata::NewSets sets(metadata_);
-    auto proxy = std::make_unique<TrackProxy_impl>(base, sets, firstTrackID_ + index, origin, editRate);
+    unsigned int const trackID = Metadata::freeTrackID(package_, firstTrackID_ + index);
+    auto proxy = std::make_unique<TrackProxy_impl>(base, sets, trackID, origin, editRate);
     package_.addTrack(index, proxy->track()); // The timecode track stays the last one.
     sets.keep();
     return tracks_.emplace_back(std::move(proxy)).get();

@@ -17,8 +17,9 @@ class MaterialPackageProxy {
 public:
     virtual ~MaterialPackageProxy() = default;
 
-    /// Adds a track without clips, whose TrackID follows those of the timecode track and the tracks added before.
-    /// `origin` counts edit units. Without an edit rate, the track takes that of its first clip's source track.
+    /// Adds a track without clips. Its TrackID is the first free one behind those of the timecode track and the tracks
+    /// added before. `origin` counts edit units. Without an edit rate, the track takes that of its first clip's source
+    /// track.
     virtual TrackProxy* addTrack(long long origin, Templates::Rational<int> const* editRate) = 0;
 
     /// Adds a track for each picture, sound and data track of the package, with one clip that plays the whole of it.

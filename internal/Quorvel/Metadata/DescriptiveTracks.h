@@ -16,7 +16,8 @@ namespace Quorvel::Metadata {
 class NewSets;
 
 /// Returns the first ID from `wanted` on that no track of the package has, apart from `self`.
-unsigned int freeTrackID(Structural::GenericPackage const& package, unsigned int wanted, Structural::Track const& self);
+unsigned int freeTrackID(
+    Structural::GenericPackage const& package, unsigned int wanted, Structural::Track const* self = nullptr);
 
 /// Adds a track with an empty sequence to the end of the package: a timeline track, or without an edit rate a static
 /// one. Its TrackNumber is its position, counted from 1, and so is its TrackID unless another track has that.

@@ -39,7 +39,7 @@ std::vector<SourceClip*> clipsReferringTo(
 void changeTrackID(PartitionMetadata& metadata, GenericPackage const& package, Track& track, unsigned int wanted)
 {
     unsigned int const oldID = valueOr(track.trackID(), 0U);
-    setProperty(track, &Track::trackID, Metadata::freeTrackID(package, std::max(wanted, 1U), track));
+    setProperty(track, &Track::trackID, Metadata::freeTrackID(package, std::max(wanted, 1U), &track));
     for (SourceClip* const clip : clipsReferringTo(metadata, package, oldID))
         clip->sourceTrack(&track);
     auto const* const source = dynamic_cast<SourcePackage const*>(&package);
