@@ -69,7 +69,8 @@ public:
         IndexTableGeneration headerAndBody, IndexTableGeneration footer, bool external,
         IndexTableSegmentType segmentType);
     /// Adds a generic stream (SMPTE ST 410) and returns its BodySID. Its partitions cannot repeat the header metadata:
-    /// the unit on which a repetition falls throws InvalidValue.
+    /// the unit on which a repetition falls throws InvalidValue, until the host calls `metadataRepetitionPeriod` again
+    /// with another number than 1.
     std::uint32_t addGenericStream(std::unique_ptr<GenericStream::Source> source, std::uint32_t kagSize);
     /// Returns the essence containers that have a BodySID, in that order. The creator owns them, and destroys each when
     /// its essence has been written.

@@ -18,6 +18,9 @@ class PartitionMetadata;
 /// the sets that the Preface does not own, go into the element "FloatingDarkMetadata". With `structuralMetadataOnly`,
 /// references to sets that are not structural metadata are not followed.
 ///
+/// A nested export cannot be imported when a set owns one of a class that the dictionary does not allow there. One
+/// without nesting can.
+///
 /// An export throws NotFound when the dictionary lacks the XML name or the "SchemaIndex" of something that is written.
 /// One export runs at a time in the process.
 namespace Quorvel::XMLBuilder {

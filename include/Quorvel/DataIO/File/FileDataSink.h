@@ -32,7 +32,8 @@ public:
     std::uint64_t absoluteOffset() const override { return position_; }
     std::uint64_t seek(std::uint64_t absolutePosition) override;
     /// Hands all that was written to the system, and learns from it whether all is kept. Returns false when the system
-    /// refuses some of it or a file server has lost some.
+    /// refuses some of it or a file server has lost some. This closes a second descriptor of the file, so the process
+    /// loses the record locks of `fcntl` that it holds on the file.
     bool flush() noexcept;
 
 private:

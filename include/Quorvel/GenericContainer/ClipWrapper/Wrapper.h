@@ -28,7 +28,9 @@ public:
     Wrapper(Templates::SharedPtr<Metadata::PartitionMetadata> metadata, Types::UniversalLabel const& essenceContainer,
         Templates::Rational<int> const& editRate, Templates::SharedPtr<DataIO::BufferSliceSource> buffer,
         unsigned long long clipLength);
-    /// The essence is already described by `package`, which gets no new sets, but its origins and durations.
+    /// The essence is already described by `package`, which gets no new sets, but its origins and durations. The host
+    /// gives each of its tracks the TrackNumber of the element, which is the end of the element key. That leads readers
+    /// to the essence.
     Wrapper(Metadata::Structural::SourcePackage* package, Types::UniversalLabel const& essenceContainer,
         Templates::Rational<int> const& editRate, Templates::SharedPtr<DataIO::BufferSliceSource> buffer,
         unsigned long long clipLength);

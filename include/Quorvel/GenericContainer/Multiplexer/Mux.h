@@ -27,7 +27,9 @@ public:
     Mux(Templates::SharedPtr<Metadata::PartitionMetadata> metadata, Types::UniversalLabel const& essenceContainer,
         Templates::Rational<int> const& packageRate, Types::UMID32 const* packageUID, unsigned int timecodeTrackNumber,
         unsigned int timecodeTrackID, unsigned int firstTrackID, unsigned int trackIDStep);
-    /// The essence is already described by `package`, which gets no new sets, but its origins and durations.
+    /// The essence is already described by `package`, which gets no new sets, but its origins and durations. The host
+    /// gives each of its tracks the TrackNumber of the element, which is the end of the element key. That leads readers
+    /// to the essence.
     Mux(Metadata::Structural::SourcePackage* package, Types::UniversalLabel const& essenceContainer,
         Templates::Rational<int> const& packageRate);
     ~Mux();
