@@ -232,10 +232,8 @@ bool Mux::Impl::needsRoomForFill(AnalyzerEntry const& entry, std::uint64_t size)
     if (!variesInSize(analyzer))
         return false;
     // VBI and ANC data has that room where the grid adds a fill item, and at the end of a padded item or package.
-    if (paddingType_ == PAD_TO_ELEMENT) {
-        std::uint64_t const gapBehindLargest = Utils::alignBytes(data_.kagSize, size, entry.entryKLLength);
-        return !KLV::canBeFilled(gapBehindLargest + 1, entry.entryKLLength);
-    }
+    if (paddingType_ == PAD_TO_ELEMENT)
+        return Utils::alignBytes(data_.kagSize, size, entry.entryKLLength) == 0;
     return packageLimit_ == 0 && itemLimit(analyzer.essenceAnalyzerType()) == 0;
 }
 
