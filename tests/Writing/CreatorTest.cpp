@@ -328,6 +328,19 @@ TEST(Creator, AsksAFileServerOnlyBehindTheLastRewriting)
     }
 }
 
+/// Names the `settings` of `writeWithNames` that are on.
+std::string namesOf(unsigned int settings)
+{
+    std::string names = "index strategy " + std::to_string(settings >> 6);
+    for (char const* const name :
+        {"indexesAfterEssence", "createSeparatePartitionsForIndex", "indexTableIsOnNextBodyPartition",
+            "forceIndexSerializedBeforeFooter", "metadataRepetitionPeriod += 1", "metadataRepetitionPeriod += 2"}) {
+        names += settings & 1 ? std::string(", ") + name : "";
+        settings >>= 1;
+    }
+    return names;
+}
+
 /// Writes three streams. Before each unit the material package gets a name of so many letters, and behind it, or before
 /// the unit is repeated, a short one. Returns the file and the number of units that have failed.
 std::pair<std::string, int> writeWithNames(std::size_t letters, unsigned int settings)
@@ -373,7 +386,7 @@ TEST(Creator, GoesOnWhenATextThatCannotBeWrittenIsShortened)
     for (unsigned int settings = 0; settings < 3 << 6; ++settings) {
         auto const [expected, none] = writeWithNames(1, settings);
         auto const [bytes, failures] = writeWithNames(40'000, settings);
-        ASSERT_TRUE(bytes == expected) << "with the settings " << settings;
+        ASSERT_TRUE(bytes == expected) << "with " << namesOf(settings);
         EXPECT_GE(failures, 2) << "The header and the footer have header metadata.";
     }
 }

@@ -101,7 +101,7 @@ private:
     PartitionPacks partitionPacks_;
     std::uint64_t footerOffset_ = 0;
     std::optional<std::uint64_t> unflushedPartition_; // The last rewriting of this one has not reached the file.
-    std::set<std::uint64_t> closedPartitions_;        // Once all are in here, any rewriting may be the host's last.
+    std::set<std::uint64_t> rewrittenPartitions_;     // Once all are in here, any rewriting may be the host's last.
     std::map<std::uint64_t, Patch> patches_;
 };
 

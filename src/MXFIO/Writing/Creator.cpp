@@ -130,8 +130,8 @@ bool Creator::updatePartition(std::uint64_t offset, PartitionStatus status)
     sink_.write(whole->data(), whole->size());
     unflushedPartition_ = offset;
     if (PullCreator::status() == FINISHED)
-        closedPartitions_.insert(offset);
-    if (closedPartitions_.size() < partitionPacks_.size())
+        rewrittenPartitions_.insert(offset);
+    if (rewrittenPartitions_.size() < partitionPacks_.size())
         DataIO::File::writeOutIfFile(sink_);
     else
         DataIO::File::flushIfFile(sink_);

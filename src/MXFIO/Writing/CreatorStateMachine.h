@@ -42,6 +42,8 @@ private:
     /// metadata cannot be written, the next call goes on with the step that has failed.
     using Step = std::function<void(CreatorUnit const&)>;
 
+    /// Does the first part of a unit. It keeps to the rule of the steps, since it is repeated like them when it has
+    /// failed.
     void beginUnit(CreatorUnit const& unit);
     void then(Step step) { steps_.push_back(std::move(step)); }
     void statusBeforeHeader(CreatorUnit const& unit);
