@@ -242,7 +242,7 @@ unsigned long long BaseWorkerImpl::writeElement(TrackState& state, std::size_t n
 
 void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element const& element, bool unitBeginsHere)
 {
-    EditUnit const& unit = state.unit();
+    EditUnit& unit = state.unit();
     if (element.posTableIndex > 0)
         indexEntry_->addPosTableValue(state.unitStart());
     if (!state.entry().analyzer->containsTemporalDependencies()) {
@@ -252,6 +252,8 @@ void BaseWorkerImpl::indexEditUnit(TrackState& state, PackageLayout::Element con
     // A picture that the container will not reach must not be pointed at.
     bool const isLastPackage =
         wrapKind_ == IndexSegmentInfo::FRAME_WRAPPING && shortestElementHasEnded_ && !data_.multiplexAllEssence;
+    if (isLastPackage && unit.index.temporalOffset > 0)
+        unit.index.temporalOffset.reset();
     bool const looksAhead = !unit.index.temporalOffset && !isLastPackage;
     indexEntry_->addDependentElement(
         unit.index, !unitBeginsHere || unit.data.empty(), looksAhead ? state.distanceToNextB() : std::nullopt);

@@ -28,6 +28,8 @@ signed char saturated(IndexEntry& entry, long long offset)
 void GOPTracker::addPicture(IndexEntry& entry, IndexParameters const& picture, std::optional<int> distanceToNextB)
 {
     ++position_;
+    if ((picture.flags & IndexFlags::BACKWARD_PREDICTION) == 0)
+        anchor_ = position_;
     if (picture.keyFrameOffset) {
         keyFrame_ = position_ + *picture.keyFrameOffset;
         entry.keyFrameOffset(*picture.keyFrameOffset);
@@ -37,7 +39,7 @@ void GOPTracker::addPicture(IndexEntry& entry, IndexParameters const& picture, s
     if (picture.temporalOffset)
         entry.temporalOffset(*picture.temporalOffset);
     else
-        entry.temporalOffset(saturated(entry, deriveTemporalOffset(picture.flags, distanceToNextB)));
+        entry.temporalOffset(saturated(entry, deriveTemporalOffset(distanceToNextB)));
 }
 
 void GOPTracker::addGap(IndexEntry& entry)
@@ -69,11 +71,9 @@ long long GOPTracker::deriveKeyFrameOffset(IndexEntry& entry, std::uint8_t flags
     return keyFrame_ - 1 - position_;
 }
 
-long long GOPTracker::deriveTemporalOffset(std::uint8_t flags, std::optional<int> distanceToNextB)
+long long GOPTracker::deriveTemporalOffset(std::optional<int> distanceToNextB)
 {
     // Each B picture is shown in the place of the picture that is stored before it, and their anchor in the last place.
-    if ((flags & IndexFlags::BACKWARD_PREDICTION) == 0)
-        anchor_ = position_;
     if (!anchor_)
         return 0;
     return distanceToNextB ? *distanceToNextB : *anchor_ - position_;

@@ -24,7 +24,7 @@ public:
 
 private:
     long long deriveKeyFrameOffset(IndexTables::IndexEntry& entry, std::uint8_t flags);
-    long long deriveTemporalOffset(std::uint8_t flags, std::optional<int> distanceToNextB);
+    long long deriveTemporalOffset(std::optional<int> distanceToNextB);
 
     // The positions are those of content packages, counted from the first picture.
     long long position_ = -1;

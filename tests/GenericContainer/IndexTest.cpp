@@ -192,6 +192,10 @@ TEST(Index, DerivesOffsetsFromThePictureTypes)
         {"B pictures that the container does not reach", {.unitCount = 12, .pictures = "IPPPPPPPBBBB"},
             {0, 0, 0, 0, 0, 0, 0, 1, -1}, {0, -1, -2, -3, -4, -5, -6, -7, -8},
             {0x80, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x30}},
+        {"a B picture that the container does not reach, though the analyzer points to it",
+            {.unitCount = 10, .pictures = "IPBBPBBPBB", .temporalOffsets = {0, 1, 1, -2, 1, 1, -2, 1, 1, -2}},
+            {0, 1, 1, -2, 1, 1, -2, 1, -1}, {0, -1, -2, -3, -4, -5, -6, -7, -8},
+            {0x80, 0x20, 0x30, 0x30, 0x20, 0x30, 0x30, 0x20, 0x30}},
     };
     for (Case const& c : cases) {
         SCOPED_TRACE(c.what);

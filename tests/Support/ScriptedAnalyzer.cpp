@@ -82,6 +82,8 @@ private:
         if (script_.sequenceHeaders)
             flags |= SEQUENCE_HEADER;
     }
+    bool canDetermineTemporalOffset() const override { return !script_.temporalOffsets.empty(); }
+    signed char editUnitTemporalOffset() override { return current(script_.temporalOffsets); }
     Rational<int> calculateEditUnitDuration(DataIO::Chain const& unit) override
     {
         return script_.durations.empty() ? EssenceAnalyzer_impl::calculateEditUnitDuration(unit)

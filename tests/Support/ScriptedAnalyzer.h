@@ -24,6 +24,8 @@ struct Script {
     std::vector<Templates::Rational<int>> durations{};
     /// The pictures in stored order: I, P, B, or i for the I picture of an open GOP. Without any, none is predicted.
     std::string pictures{};
+    /// The analyzer gives these temporal offsets itself. Without any, the container derives them.
+    std::vector<signed char> temporalOffsets{};
     /// Each unit has a sequence header and can be decoded alone, as D-10 pictures are.
     bool sequenceHeaders = false;
     /// The timecodes are counts of frames at 25 per second, and -1 stands for none.
