@@ -74,9 +74,11 @@ void WaveReader::enterNextChunk()
         state_ = Ended;
     } else if (isChunkType(chunkId.data(), DATA_CHUNK_LABEL) && !dataChunkFound_) {
         dataChunkFound_ = true;
-        dataSize_ = chunkSize;
+        // A recorder that was cut off has counted no sound in either size, but in an empty file nothing follows.
+        bool const isUnfinished = chunkSize == 0 && riffEnd_ <= reader_.absoluteOffset() && reader_.hasData();
+        dataSize_ = isUnfinished ? UNKNOWN_CHUNK_SIZE : chunkSize;
         state_ = InDataChunk;
-        handleDataChunkBegin(chunkSize);
+        handleDataChunkBegin(dataSize_);
     } else {
         passChunkToHook(chunkId, chunkSize);
     }
@@ -89,6 +91,8 @@ bool WaveReader::loadRIFFHeader()
     if (!isChunkType(header->data(), RIFF_CHUNK_LABEL) ||
         !isChunkType(header->data() + Riff::CHUNK_HEADER_SIZE, WAVE_CHUNK_LABEL))
         return false;
+    auto const riffSize = ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + Riff::LABEL_SIZE);
+    riffEnd_ = reader_.absoluteOffset() - Riff::LABEL_SIZE + riffSize;
     state_ = BetweenChunks;
     return true;
 }

@@ -54,7 +54,7 @@ protected:
     void skipChunkRemainingData(std::uint64_t chunkLength, std::uint64_t consumed);
     /// Tells whether the walk has reached the sound, or passed it.
     bool dataChunkFound() const { return dataChunkFound_; }
-    /// The size that the "data" chunk states, and what is left of it. Both are UNKNOWN_CHUNK_SIZE when it states none.
+    /// The size of the "data" chunk, and what is left of it. Both are UNKNOWN_CHUNK_SIZE when they are not known.
     std::uint32_t dataSize() const { return dataSize_; }
     std::uint64_t remainingData() const;
     /// Compares two identifiers of four bytes.
@@ -70,6 +70,7 @@ private:
     DataIO::SliceReader reader_;
     bool inputFailed_ = false;
     State state_ = Unloaded;
+    std::uint64_t riffEnd_ = 0;
     bool dataChunkFound_ = false;
     std::uint32_t dataSize_ = 0;
     std::uint64_t dataPosition_ = 0;
