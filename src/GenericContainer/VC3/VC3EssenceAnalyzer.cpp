@@ -247,6 +247,7 @@ std::optional<unsigned int> VC3EssenceAnalyzer::Impl::nextFieldCount()
 /// Tells whether one of the next few fields has that FFC. Consumes nothing.
 bool VC3EssenceAnalyzer::Impl::comesSoon(unsigned int fieldCount)
 {
+    // A take whose fields all have one FFC may be joined to a normal one, where a longer look would find the other.
     constexpr int FEW = 8;
     DataIO::SyncWordFinder finder = headerFinder(reader(), STANDARD_HEADER_SIZE);
     DataIO::SyncResult search;

@@ -71,7 +71,7 @@ bool MPEGHeaders::isFieldPicture() const
            (pictureExtension->picture_structure == TOP_FIELD || pictureExtension->picture_structure == BOTTOM_FIELD);
 }
 
-bool MPEGHeaders::isCompletedBy(MPEGHeaders const& next)
+bool MPEGHeaders::pairWith(MPEGHeaders const& next)
 {
     // No sequence or GOP header stands between the two fields of a frame.
     std::uint8_t const field = pictureExtension->picture_structure;

@@ -31,8 +31,9 @@ struct MPEGHeaders {
     bool isProgressiveSequence() const { return sequenceExtension && sequenceExtension->progressive_sequence; }
     bool isFieldPicture() const;
     bool isSecondField() const { return isSecondField_; }
-    /// Tells whether the next picture is the second field of the frame that this one, a first field, begins.
-    bool isCompletedBy(MPEGHeaders const& next);
+    /// Tells whether the next picture is the second field of the frame that this one, a first field, begins. Learns
+    /// from I frames whether the two differ in temporal_reference.
+    bool pairWith(MPEGHeaders const& next);
     /// Returns for how many fields the picture is shown. A field whose partner is lost stands for its frame. A
     /// misplaced repeat_first_field throws InvalidFormat.
     int shownFields() const;

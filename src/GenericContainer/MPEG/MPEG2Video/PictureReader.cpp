@@ -86,7 +86,7 @@ void PictureReader::readSlices(MPEGHeaders& headers, DataIO::Chain& body)
 {
     scanner_.find(beginsPicture, StartCodeScanner::UNLIMITED, body);
     if (headers.isFieldPicture() && !headers.isSecondField())
-        headers.secondFieldFollows = headers.isCompletedBy(peekHeaders(headers.d10));
+        headers.secondFieldFollows = headers.pairWith(peekHeaders(headers.d10));
 }
 
 /// Returns the headers of the next picture, as far as they have come, and consumes nothing.
