@@ -119,6 +119,7 @@ TEST(ESAudio, GoesOnAtTheNextTrueFrameBehindLostBytes)
     std::string const good = frame(MPEG_1, LAYER_II, 10, 1, 576);
     std::string const otherFrequency = frame(MPEG_1, LAYER_II, 10, 0, 626);
     std::string const otherLayer = frame(MPEG_1, LAYER_III, 10, 1, 480);
+    std::string const tone = good.substr(0, 300) + frame(MPEG_1, LAYER_III, 11, 1, 276);
     struct {
         char const* name;
         std::string between, kept;
@@ -129,6 +130,8 @@ TEST(ESAudio, GoesOnAtTheNextTrueFrameBehindLostBytes)
         {"a header has a wrong frequency", otherFrequency.substr(0, 576), ""},
         {"samples look like an invalid header", "x\xFF\xFF\xFF\xFF" + std::string(9000, 'x'), ""},
         {"samples look like two frames", "x" + times(2, otherFrequency) + "x", ""},
+        {"the samples of a tone look like another layer", tone.substr(0, 50) + tone.substr(234) + times(20, tone),
+            times(20, tone)},
         {"the frequency changes", times(20, otherFrequency), "", true},
         {"the layer changes", times(20, otherLayer), times(20, otherLayer)},
     };

@@ -100,9 +100,10 @@ std::uint64_t distanceToNextFrame(DataIO::SliceReader& reader, std::uint64_t lim
     if (isOfKind && lengthOf(*first) + AudioHeader::SIZE > ahead->size())
         return 0; // The stream ends here.
     std::uint64_t const end = std::min(limit, isOfKind ? lengthOf(*first) - 1 : MAX_FRAME_LENGTH);
-    for (std::uint64_t offset = 0; offset <= end; ++offset)
-        if (isFrameAt(*ahead, offset, previous))
-            return offset;
+    for (bool const ofKind : {true, false}) // The samples of a steady tone can look like frames of another kind.
+        for (std::uint64_t offset = 0; offset <= end; ++offset)
+            if (areOfOneKind(headerAt(*ahead, offset), previous) == ofKind && isFrameAt(*ahead, offset, previous))
+                return offset;
     return isOfKind ? 0 : end;
 }
 
