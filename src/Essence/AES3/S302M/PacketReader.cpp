@@ -17,8 +17,12 @@ constexpr std::uint64_t LARGEST_PACKET = Header::size() + 0xFFFF;
 
 std::optional<Header> PacketReader::peekHeader()
 {
-    if (ended_ || !reader_.hasData(Header::size(), LARGEST_PACKET))
+    try {
+        if (ended_ || !reader_.hasData(Header::size(), LARGEST_PACKET))
+            return std::nullopt;
+    } catch (Exceptions::NotEnoughData const&) { // A source may end so.
         return std::nullopt;
+    }
     auto bytes = reader_.readAligned(Header::size());
     Header const header(bytes->data());
     reader_.unget(std::move(bytes));
@@ -57,7 +61,9 @@ PacketReader PacketReader::lookAhead(std::uint64_t size)
             copy->write(std::make_unique<DataIO::Slice>(*slice));
             taken.push_back(std::move(slice));
         }
-    } catch (...) { // A source that has failed may go on.
+    } catch (Exceptions::NotEnoughData const&) {
+        // A source may end so.
+    } catch (...) { // One that has failed may go on.
         reader_.unget(taken);
         throw;
     }
