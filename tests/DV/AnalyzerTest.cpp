@@ -205,6 +205,16 @@ TEST(DV, SkipsTheChannelFramesBeforeTheFirstWholePicture)
     EXPECT_EQ(analyse(channelFrames(DV25_625, {0, 1}).substr(0, 2 * CHANNEL_FRAME - 1)).units.size(), 1u);
 }
 
+TEST(DV, PassesOverSamplesThatLookLikeAHeaderBlockBeforeTheFirstPicture)
+{
+    std::string const pictures = channelFrames(DV25_625, {0, 1});
+    auto const skipping = [&](unsigned int maximum) {
+        return analyse("x\x1F\x07\0x"s + pictures, [&](auto& dv) { dv.maximumToSkip(maximum); });
+    };
+    EXPECT_TRUE(skipping(5).essence() == pictures);
+    EXPECT_THAT(failureOf([&] { skipping(1); }), HasSubstr(L"Could not synchronize at position: 0x0."));
+}
+
 TEST(DV, ThrowsForDamageThatWouldLosePictures)
 {
     std::string const good = channelFrames(DV25_625, {0});

@@ -64,12 +64,10 @@ ChannelFrame::ChannelFrame(DataIO::Chain const& chain) : blocks_(chain.size() / 
 
 bool ChannelFrame::hasValidBlockIDs() const
 {
-    for (std::uint32_t sequence = 0; sequence < sequenceCount(); ++sequence) {
-        for (std::size_t number = 0; number < BLOCKS_PER_SEQUENCE; ++number) {
-            auto const id = ByteCoders::loadBigEndian<std::uint32_t>(block(sequence, number).data());
-            if ((id & ID_MASK) != (BLOCK_IDS[number] | blockID(0, sequence, 0)))
-                return false;
-        }
+    for (std::uint32_t i = 0; i < blocks_.size(); ++i) {
+        auto const id = ByteCoders::loadBigEndian<std::uint32_t>(blocks_[i]);
+        if ((id & ID_MASK) != (BLOCK_IDS[i % BLOCKS_PER_SEQUENCE] | blockID(0, i / BLOCKS_PER_SEQUENCE, 0)))
+            return false;
     }
     return true;
 }

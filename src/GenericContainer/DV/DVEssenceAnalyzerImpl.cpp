@@ -169,8 +169,13 @@ void DVEssenceAnalyzer::Impl::tellListener()
 
 bool DVEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::SyncResult& result)
 {
-    if (finder_.find(maxSkip, result))
-        return true;
+    while (finder_.find(maxSkip - result.skipped.size(), result)) {
+        if (hasReadPicture_ || result.skipped.empty() || standsAtChannelFrame())
+            return true;
+        if (result.skipped.size() == maxSkip)
+            break;
+        reader().read(1, result.skipped);
+    }
     if (validate() && reader().hasData())
         QUORVEL_THROW(InvalidFormat, L"The stream contains invalid dv data. Could not synchronize at position: 0x" +
                                          Utils::hexadecimal(reader().absoluteOffset() - maxSkip) +
@@ -179,6 +184,17 @@ bool DVEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::Sy
     if (hasReadPicture_)
         enforceNoLaterFrame(reader(), finder_, L"DV");
     return false;
+}
+
+/// Tells whether the subcode and VAUX blocks follow the header block. Coded pictures hold what looks like that alone.
+bool DVEssenceAnalyzer::Impl::standsAtChannelFrame()
+{
+    constexpr std::uint64_t SIZE = (1 + 2 + 3) * DIF_BLOCK_SIZE; // a header block, two subcode and three VAUX blocks
+    DataIO::Chain blocks;
+    reader().read(SIZE, blocks);
+    bool const isFrame = blocks.size() == SIZE && ChannelFrame(blocks).hasValidBlockIDs();
+    reader().unget(blocks);
+    return isFrame;
 }
 
 std::unique_ptr<DataIO::Slice> DVEssenceAnalyzer::Impl::readHeader()

@@ -53,6 +53,7 @@ private:
     void tellListener();
 
     bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& result) override;
+    bool standsAtChannelFrame();
     std::unique_ptr<DataIO::Slice> readHeader() override;
     bool decodeHeader(DataIO::Slice const& header) override;
     void readBody(DataIO::Chain& body) override;

@@ -29,7 +29,7 @@ using DIFBlock = std::span<std::uint8_t const, DIF_BLOCK_SIZE>;
 /// copied, so the chain must outlive this view.
 class ChannelFrame {
 public:
-    /// The chain must hold whole DIF sequences.
+    /// The chain must hold whole DIF blocks.
     explicit ChannelFrame(DataIO::Chain const& chain);
     ChannelFrame(ChannelFrame const&) = delete;
     ChannelFrame& operator=(ChannelFrame const&) = delete;
