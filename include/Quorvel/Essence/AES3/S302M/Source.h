@@ -16,6 +16,9 @@ class PacketReader;
 ///
 /// A stream whose first packet is bad is invalid and gives nothing. A later packet that is cut or holds no whole number
 /// of sample frames ends the sound behind its last whole frame; one with other channels or bits throws InvalidFormat.
+///
+/// The first call of `preload`, `info` or a read looks for bursts in the packets of up to 75 ms behind the first one. A
+/// host that needs the time stamp of the first sample asks `PESParser::pts()` before that.
 class Source : public DataIO::SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -26,7 +29,7 @@ public:
     /// Reads the first packet unless that is done, and tells whether the stream is valid.
     bool preload();
     /// What the first packet tells of the stream, and the data type of the bursts if one begins within the first 42 ms.
-    /// Throws InvalidFormat when the stream is invalid.
+    /// Bursts in more than two channels count as PCM. Throws InvalidFormat when the stream is invalid.
     AES3Info const& info() const;
 
     /// Gives the sound of one packet, whatever the size asked for.
