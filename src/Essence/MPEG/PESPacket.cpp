@@ -78,6 +78,7 @@ void passOverSamples(DataIO::SliceReader& reader, std::uint8_t value, std::uint6
 /// Tells whether another start code follows as closely as behind a pack header. Payload that looks like one has none.
 bool standsAtPackHeader(DataIO::SliceReader& reader)
 {
+    // That of MPEG-2 has 14 bytes, with the start code, and up to 7 stuffing bytes.
     constexpr std::uint64_t LONGEST_PACK_HEADER = 14 + 7;
     DataIO::Chain header;
     reader.read(START_CODE_SIZE, header);
@@ -124,7 +125,8 @@ void readPacketBytes(DataIO::SliceReader& reader, std::uint64_t size, std::uint8
     DataIO::Chain stated;
     reader.read(size, stated);
     // The next packet can be long in coming. Where nothing of it has come, this one waits for it only if its own bytes
-    // hold the start code, as they do when some were lost.
+    // hold the start code, as they do when some were lost. One that only ends like the beginning of a start code does
+    // not wait: many packets of MPEG sound end in zeros, and would all be held back.
     bool const looksAhead = reader.cachedSize() > 0 || holdsStartCode(stated, next);
     if (stated.size() == size && (!looksAhead || isBehindPacket(reader))) {
         bytes.push_back(stated);
