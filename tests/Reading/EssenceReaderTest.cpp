@@ -259,6 +259,7 @@ TEST(EssenceReader, StartsSoundOfAClipWithItsPacketWhereFramesAreNoWholeNumberOf
         {"frames of a track that counts samples", ofSamples, {SOUND, 8008, 48000}, frames, {{0, 1}, {1, 2}, {3, 2}}},
         {"samples", ofSamples, {SOUND, 8008, 48000}, 48000, {{0, 8008}}},
         {"samples of a track that counts frames", ofFrames, {SOUND, 5, frames}, 48000, {{0, 3203}, {3203, 4805}}},
+        {"a recording of unknown duration", ofSamples, {SOUND, -1, 48000}, 48000, {{0, -1}}},
     };
     for (auto const& row : rows) {
         ReaderOf<> reader(MadeFile{{{}, {packet(SOUND, sound)}, {.index = row.index.bytes()}}}.bytes());
@@ -275,6 +276,7 @@ TEST(EssenceReader, StartsSoundOfAClipWithItsPacketWhereFramesAreNoWholeNumberOf
             EXPECT_TRUE(joinedBytes(readAll(*essence)) == sound.substr(frameOffsets[frame]))
                 << row.what << ", from frame " << frame;
         }
+        EXPECT_FALSE(essence->seek(-1)) << row.what;
     }
 }
 

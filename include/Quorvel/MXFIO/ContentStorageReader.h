@@ -131,7 +131,8 @@ private:
 
     void checkRequestedDuration(Metadata::Structural::TimelineTrack const& track, long long duration,
         Templates::Rational<int> const& editRate) const;
-    /// Returns the edit unit of a track that plays at a place, which is given in edit units of another rate.
+    /// Returns the edit unit of a track that plays at a place, which is given in edit units of another rate. Any
+    /// negative place gives -1, which stands for "unknown".
     long long editUnitAt(Templates::Rational<long long> const& place, Templates::Rational<int> const& editRate,
         Templates::Rational<int> const& trackEditRate) const;
     /// Returns how many edit units of a track lie between `start` and a place behind it. A distance of -1 is unknown.

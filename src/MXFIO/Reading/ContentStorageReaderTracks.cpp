@@ -71,6 +71,8 @@ FileDescriptor* descriptorOf(SourcePackage const& package, TimelineTrack const& 
 long long ContentStorageReader::editUnitAt(
     Rational<long long> const& place, Rational<int> const& editRate, Rational<int> const& trackEditRate) const
 {
+    if (place < 0)
+        return -1;
     constexpr int HIGHEST_FRAME_RATE = 1000;
     Rational<int> const finerRate = std::max(editRate, trackEditRate);
     bool const countsSamples = wrapping_ == Wrapping::CLIP && finerRate > HIGHEST_FRAME_RATE;
