@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
+#include <limits>
 #include <list>
 #include <map>
 #include <utility>
@@ -27,7 +28,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// So many bytes that are no KLV packet are passed over. The standard allows a run-in of up to 64 KiB.
+/// So many bytes are passed over in search of a partition. The standard allows a run-in of up to 64 KiB.
 constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
 /// With a buffer of this size, one read of the file gets all the small packets between two pictures.
 constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
@@ -172,14 +173,15 @@ Templates::Rational<int> readingRateOf(std::list<TimelineTrack*> const& tracks)
     return 1;
 }
 
-/// Reads the next unit, and returns false at the end. Essence may be hidden in bytes that are no KLV packet.
+/// Reads the next unit, and returns false at the end. Essence may follow behind any number of bytes that are no KLV
+/// packet, such as the zeros that a loss of power leaves.
 bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUnit& unit, bool& isDamaged)
 {
     try {
         essence.nextElementEditUnit(0, unit);
     } catch (Exceptions::KeyNotFound const&) {
         isDamaged = true;
-        essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
+        essence.nextElementEditUnit(std::numeric_limits<std::uint64_t>::max(), unit);
     }
     return unit.editUnit.packet != nullptr;
 }

@@ -31,8 +31,9 @@ constexpr int TIMED_SETS_OF_PACKAGE = 6;
 /// Makes the header metadata those of a recording that had 20 of its 50 edit units.
 void reopen(std::vector<std::uint8_t>& file)
 {
-    constexpr std::size_t STATUS_IN_KEY = 14;
+    constexpr std::size_t STATUS_IN_KEY = 14, FOOTER_PARTITION = 44;
     file[STATUS_IN_KEY] = Packs::PartitionPack::OPEN_INCOMPLETE;
+    ByteCoders::storeBigEndian<std::uint64_t>(0, &file[FOOTER_PARTITION]);
     shorten(file, 2 * TIMED_SETS_OF_PACKAGE);
 }
 
@@ -144,8 +145,8 @@ TEST_F(Unwrap, SavesAllOfARecordingWhoseHeaderWasNeverFinished)
     auto recording = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
     reopen(recording);
     constexpr std::size_t FOOTER_OFFSET = 600'576;
-    for (std::size_t const size : {recording.size(), FOOTER_OFFSET}) {
-        recording.resize(size);
+    for (std::size_t const size : {recording.size(), FOOTER_OFFSET, FOOTER_OFFSET + 100'000}) {
+        recording.resize(size); // A loss of power can leave zeros at the end.
         writeFile(folder_ / L"unfinished.mxf", recording);
         EXPECT_THAT(unwrap(folder_ / L"unfinished.mxf").output,
             AllOf(HasSubstr("track-1: 352183 bytes in 50 packets"), HasSubstr("track-2: 192000 bytes in 50 packets")));
