@@ -77,7 +77,7 @@ bool ContainerWalker::goTo(
 
 bool ContainerWalker::isAtPacket() const
 {
-    return !place_.isUnseen || hasPacketAt(place_, [](KLV::Key const&) { return true; });
+    return !place_.isFromIndex || hasPacketAt(place_, [](KLV::Key const&) { return true; });
 }
 
 template <typename Condition>
@@ -133,7 +133,7 @@ std::optional<KLV::PacketHeader> ContainerWalker::peek(std::uint64_t maxSkip)
     if (!place_.partition)
         return std::nullopt;
     std::optional<KLV::PacketHeader> header;
-    while (!(header = nextInPartition(place_.isUnseen ? 0 : maxSkip))) {
+    while (!(header = nextInPartition(place_.isFromIndex ? 0 : maxSkip))) {
         if (!enterNextPartition())
             return std::nullopt;
     }
@@ -146,7 +146,7 @@ void ContainerWalker::pass(KLV::PacketHeader const& header)
 {
     lastPacketEnds_.resize(seeker_.elementsCount()); // Only this can fail.
     place_.position = header.endOffset();
-    place_.isUnseen = false;
+    place_.isFromIndex = false;
     if (std::optional<std::uint32_t> const element = seeker_.findElement(header.key))
         countElement(header, *element);
 }

@@ -25,9 +25,9 @@ public:
         long long contentPackage = 0;
         /// The element at this position of the content package is expected next.
         std::uint32_t elementIndex = 0;
-        /// An index has led here, and nobody has looked yet whether a packet starts here. A wrong one leads into the
-        /// middle of a packet, from where the next key would be that of another content package.
-        bool isUnseen = false;
+        /// An index has led here, so a packet must start here. A wrong one leads into the middle of a packet, from
+        /// where the next key would be that of another content package.
+        bool isFromIndex = false;
     };
 
     ContainerWalker(Reader& reader, Seeker& seeker, std::uint32_t bodySID);
@@ -44,8 +44,8 @@ public:
     bool goTo(std::uint64_t offset, long long contentPackage, std::uint32_t elementIndex, bool customWrapped);
     void goToBodyOf(Partition& partition);
     /// Tells that an index has led to the place.
-    void markUnseen() { place_.isUnseen = true; }
-    /// Looks whether a packet starts at an unseen place, or may still arrive there.
+    void markFromIndex() { place_.isFromIndex = true; }
+    /// Looks whether a packet starts where an index has led, or may still arrive there.
     bool isAtPacket() const;
     /// Looks whether the element that is expected at a place starts there, or may still arrive. A packet that is no
     /// element will do too. Tracks that have been sent to the same place cost one look.

@@ -79,7 +79,7 @@ bool ContentStorageReader::goToOffset(std::uint64_t offset, long long editUnit, 
     if (!walker_->goTo(offset, editUnit, element, wrapping_ == Wrapping::CUSTOM))
         return false;
     if (wrapping_ == Wrapping::FRAME && hasIndexingInformation())
-        walker_->markUnseen();
+        walker_->markFromIndex();
     return true;
 }
 

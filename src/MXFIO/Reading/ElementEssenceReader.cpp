@@ -51,7 +51,7 @@ void ElementEssenceReader::startAtWalker(long long contentPackage)
 void ElementEssenceReader::settlePlace()
 {
     long long const sought = storedUnit();
-    for (long long distance = 0; place_.isUnseen && !setup().walker.hasExpectedElementAt(place_);
+    for (long long distance = 0; place_.isFromIndex && !setup().walker.hasExpectedElementAt(place_);
          distance = 2 * distance + 1) {
         long long const earlier = std::max(sought - distance, 0LL);
         if (setup().container.goTo(earlier))
@@ -59,7 +59,7 @@ void ElementEssenceReader::settlePlace()
         else if (earlier == 0)
             QUORVEL_THROW(InvalidFormat, "The index table leads into the middle of a packet.");
     }
-    place_.isUnseen = false;
+    place_.isFromIndex = false;
 }
 
 std::optional<KLV::PacketHeader> ElementEssenceReader::searchNextKLV(std::uint64_t maxSkip)
