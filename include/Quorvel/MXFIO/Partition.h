@@ -41,7 +41,9 @@ public:
     void setPartitionListener(Templates::SharedPtr<PartitionListener> listener) { listener_ = std::move(listener); }
 
     std::uint64_t partitionAbsoluteOffset() const { return partitionOffset_; }
+    /// Returns where the primer pack stands, if there are header metadata.
     std::uint64_t metadataAbsoluteOffset() const { return metadataOffset_; }
+    /// Returns where the header metadata end, with the fill behind them.
     std::uint64_t indexTableAbsoluteOffset() const;
     /// Returns where the body starts according to the partition pack.
     std::uint64_t formalBodyAbsoluteOffset() const;
