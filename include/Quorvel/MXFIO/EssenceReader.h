@@ -68,6 +68,10 @@ public:
     /// nothing. Returns false for a time beyond the indexable duration, which changes nothing, when a track cannot get
     /// there, and when all have ended. Other tracks have moved by then, so the host must seek again or rewind before it
     /// reads on.
+    ///
+    /// While the header metadata are open, or with `readRollout`, nothing tells where a track ends. A seek behind the
+    /// end of the shortest one may then return false too. In file order a seek to the very end returns true, but
+    /// frame-wrapped essence goes on from the old place.
     bool seek(Templates::Rational<long long> const& seconds);
     void rewind();
 
