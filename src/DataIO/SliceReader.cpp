@@ -17,7 +17,7 @@ constexpr char const* NOT_ENOUGH_DATA = "Not enough data to read from the source
 
 std::unique_ptr<Slice> SliceReader::read(std::uint64_t size)
 {
-    return cache().empty() ? source_->read(size) : cache_.pop_front();
+    return cache().empty() ? readSource(size) : cache_.pop_front();
 }
 
 std::uint64_t SliceReader::skip(std::uint64_t size)
@@ -27,7 +27,7 @@ std::uint64_t SliceReader::skip(std::uint64_t size)
         Chain skipped;
         cache().chopBegin(left, skipped);
         left -= skipped.size();
-        if (left > 0 && !source_->endOfStream())
+        if (left > 0 && !sourceHasEnded())
             left -= std::min(left, source_->skip(left));
     } while (left > 0 && hasData()); // The source may only have had no more at hand.
     return size - left;
@@ -55,7 +55,7 @@ std::unique_ptr<Slice> SliceReader::nextSliceAligned(std::uint64_t size, std::ui
     }
     unget(std::move(slice));
     bool const complete = lookAhead(alignment, alignment).size() >= alignment;
-    if (!complete && !source_->endOfStream())
+    if (!complete && !sourceHasEnded())
         QUORVEL_THROW(NotEnoughData, NOT_ENOUGH_DATA);
     return takeJoined(alignment);
 }
@@ -85,8 +85,8 @@ Chain const& SliceReader::require(std::uint64_t size)
 Chain const& SliceReader::lookAhead(std::uint64_t size, std::uint64_t wish)
 {
     endRun();
-    for (int empty = 0; cache_.size() < size && !source_->endOfStream();) {
-        auto slice = source_->read(wish - cache_.size());
+    for (int empty = 0; cache_.size() < size && !sourceHasEnded();) {
+        auto slice = readSource(wish - cache_.size());
         if (!slice)
             break;
         empty = slice->size() == 0 ? empty + 1 : 0;
@@ -95,6 +95,16 @@ Chain const& SliceReader::lookAhead(std::uint64_t size, std::uint64_t wish)
         cache_.push_back(std::move(slice));
     }
     return cache_;
+}
+
+std::unique_ptr<Slice> SliceReader::readSource(std::uint64_t size)
+{
+    try {
+        return source_->read(size);
+    } catch (Exceptions::NotEnoughData const&) {
+        endedEarly_ = true;
+        return nullptr;
+    }
 }
 
 /// Takes the first bytes of the cache, `size` of them or all there are, as one slice.

@@ -17,6 +17,7 @@ using Quorvel::Tests::exceptionOf;
 using Quorvel::Tests::failingOnce;
 using Quorvel::Tests::makeSlice;
 using Quorvel::Tests::pieces;
+using Quorvel::Tests::piecesOfConnection;
 
 namespace {
 
@@ -136,6 +137,15 @@ TEST(SliceReader, SkipsOnWhereItsSourceStopsForAMoment)
     SliceReader reader{Templates::SharedPtr<SliceSource>(source)};
     EXPECT_EQ(reader.skip(6), 6u);
     EXPECT_EQ(bytesOf(*reader.nextSlice(4)), "67");
+}
+
+TEST(SliceReader, TakesNotEnoughDataOfItsSourceForTheEnd)
+{
+    SliceReader reader(piecesOfConnection({"0123", "4567"}));
+    EXPECT_FALSE(reader.hasData(9));
+    EXPECT_EQ(readAll(reader), "01234567");
+    EXPECT_EQ(reader.read(1), nullptr);
+    EXPECT_TRUE(reader.endOfStream());
 }
 
 TEST(SliceReader, ReadsLittleEndianIntegers)

@@ -135,17 +135,8 @@ TEST(PESParser, DoesNotPassOverAPacketThatItsInputCouldNotGive)
 
 TEST(PESParser, DeliversTheLastPacketOfASourceThatEndsWithAnException)
 {
-    struct Stream : PieceSource {
-        Stream() : PieceSource({pesPacket(0xE0, "payload")}, /*endless*/ true) {}
-        std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
-        {
-            auto slice = PieceSource::read(size);
-            if (slice->size() == 0)
-                QUORVEL_THROW(NotEnoughData, "The connection was closed.");
-            return slice;
-        }
-    };
-    EXPECT_EQ(bytesOf(*PESParser(Source(new Stream), 0, false).read(1)), "payload");
+    PESParser parser(piecesOfConnection({pesPacket(0xE0, "payload")}), 0, false);
+    EXPECT_EQ(bytesOf(*parser.read(1)), "payload");
 }
 
 TEST(PESParser, FailsAgainAndAgainWithoutAFirstPacket)

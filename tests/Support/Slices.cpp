@@ -57,6 +57,22 @@ Templates::SharedPtr<DataIO::SliceSource> pieces(PieceSource::Pieces pieces, boo
     return Templates::SharedPtr<DataIO::SliceSource>(new PieceSource(std::move(pieces), endless));
 }
 
+Templates::SharedPtr<DataIO::SliceSource> piecesOfConnection(PieceSource::Pieces pieces)
+{
+    struct Connection : PieceSource {
+        using PieceSource::PieceSource;
+
+        std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+        {
+            auto slice = PieceSource::read(size);
+            if (slice->size() == 0)
+                QUORVEL_THROW(NotEnoughData, "The connection was closed.");
+            return slice;
+        }
+    };
+    return Templates::SharedPtr<DataIO::SliceSource>(new Connection(std::move(pieces), /*endless=*/true));
+}
+
 Templates::SharedPtr<DataIO::SliceSource> failingOnce(Templates::SharedPtr<DataIO::SliceSource> source, int read)
 {
     class Failing : public DataIO::SliceSource {

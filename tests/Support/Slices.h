@@ -41,6 +41,9 @@ private:
 /// Such a stream as readers take it.
 Templates::SharedPtr<DataIO::SliceSource> pieces(PieceSource::Pieces pieces, bool endless = false);
 
+/// Returns a stream of these pieces that ends with NotEnoughData, as one from a connection may.
+Templates::SharedPtr<DataIO::SliceSource> piecesOfConnection(PieceSource::Pieces pieces);
+
 /// Returns the source with one read, counted from 1, that throws IOError. The next one goes on at the same place, as
 /// that of a file does.
 Templates::SharedPtr<DataIO::SliceSource> failingOnce(Templates::SharedPtr<DataIO::SliceSource> source, int read);

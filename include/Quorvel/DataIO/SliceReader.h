@@ -27,7 +27,7 @@ public:
     /// Returns the next slice, whole: `size` is only a wish. See nextSlice.
     std::unique_ptr<Slice> read(std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return source_->absoluteOffset() - cachedSize(); }
-    bool endOfStream() const override { return cachedSize() == 0 && source_->endOfStream(); }
+    bool endOfStream() const override { return cachedSize() == 0 && sourceHasEnded(); }
     std::uint64_t skip(std::uint64_t size) override;
 
     /// Returns the next piece of at most `size` bytes. It is empty or null when the source gives none.
@@ -77,6 +77,8 @@ private:
     /// Returns the bytes that come next, at least `size` of them unless there are fewer. The source is asked for `wish`
     /// bytes.
     Chain const& lookAhead(std::uint64_t size, std::uint64_t wish);
+    std::unique_ptr<Slice> readSource(std::uint64_t size);
+    bool sourceHasEnded() const { return endedEarly_ || source_->endOfStream(); }
     std::unique_ptr<Slice> takeJoined(std::uint64_t size);
     void cut(Slice& slice, std::uint64_t size);
 
@@ -89,7 +91,8 @@ private:
     }
 
     Templates::SharedPtr<SliceSource> source_;
-    Chain cache_; // These bytes come before what is still in the source.
+    bool endedEarly_ = false; // The source has thrown NotEnoughData.
+    Chain cache_;             // These bytes come before what is still in the source.
     Chain taken_;
     // takeByte() walks over the first slice of the cache without cutting it. When anything else needs the cache, the
     // run ends, and the bytes that were used move to taken_ in one step.

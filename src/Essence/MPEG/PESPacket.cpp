@@ -17,11 +17,7 @@ bool isBehindPacket(DataIO::SliceReader& reader)
 {
     constexpr std::uint32_t PREFIX = 0x00010000, MASK = 0x00FFFFFF;
     DataIO::SyncResult result;
-    try {
-        return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, PREFIX, MASK).find(0, result);
-    } catch (Exceptions::NotEnoughData const&) {
-        return true; // A source may end so, and the packet in front of that is whole.
-    }
+    return !reader.hasData(START_CODE_SIZE) || DataIO::SyncWordFinder(reader, PREFIX, MASK).find(0, result);
 }
 
 bool holdsStartCode(DataIO::Chain const& bytes, std::uint8_t value)
@@ -38,23 +34,19 @@ bool holdsStartCode(DataIO::Chain const& bytes, std::uint8_t value)
 /// Tells whether the packet at which the reader stands ends where another one begins. Consumes nothing.
 bool standsAtWholePacket(DataIO::SliceReader& reader)
 {
-    try {
-        if (!reader.hasData(sizeof(header_PACKET)))
-            return false;
-        auto prefix = reader.readAligned(sizeof(header_PACKET));
-        std::uint64_t const size =
-            sizeof(header_PACKET) + ByteCoders::loadBigEndian<std::uint16_t>(prefix->data() + START_CODE_SIZE);
-        reader.unget(std::move(prefix));
-        if (!reader.hasData(size))
-            return false;
-        DataIO::Chain packet;
-        reader.read(size, packet);
-        bool const isWhole = isBehindPacket(reader);
-        reader.unget(packet);
-        return isWhole;
-    } catch (Exceptions::NotEnoughData const&) {
+    if (!reader.hasData(sizeof(header_PACKET)))
         return false;
-    }
+    auto prefix = reader.readAligned(sizeof(header_PACKET));
+    std::uint64_t const size =
+        sizeof(header_PACKET) + ByteCoders::loadBigEndian<std::uint16_t>(prefix->data() + START_CODE_SIZE);
+    reader.unget(std::move(prefix));
+    if (!reader.hasData(size))
+        return false;
+    DataIO::Chain packet;
+    reader.read(size, packet);
+    bool const isWhole = isBehindPacket(reader);
+    reader.unget(packet);
+    return isWhole;
 }
 
 /// Samples of sound may look like a start code. This moves on to the next one that begins a whole packet, if that comes

@@ -17,12 +17,8 @@ constexpr std::uint64_t LARGEST_PACKET = Header::size() + 0xFFFF;
 
 std::optional<Header> PacketReader::peekHeader()
 {
-    try {
-        if (ended_ || !reader_.hasData(Header::size(), LARGEST_PACKET))
-            return std::nullopt;
-    } catch (Exceptions::NotEnoughData const&) { // A source may end so.
+    if (ended_ || !reader_.hasData(Header::size(), LARGEST_PACKET))
         return std::nullopt;
-    }
     auto bytes = reader_.readAligned(Header::size());
     Header const header(bytes->data());
     reader_.unget(std::move(bytes));
@@ -61,9 +57,7 @@ PacketReader PacketReader::lookAhead(std::uint64_t size)
             copy->write(std::make_unique<DataIO::Slice>(*slice));
             taken.push_back(std::move(slice));
         }
-    } catch (Exceptions::NotEnoughData const&) {
-        // A source may end so.
-    } catch (...) { // One that has failed may go on.
+    } catch (...) { // A source that has failed may go on.
         reader_.unget(taken);
         throw;
     }

@@ -4,7 +4,6 @@
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/DataIO/SyncWordFinder.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 
 #include <algorithm>
 #include <optional>
@@ -40,11 +39,7 @@ std::uint64_t lengthOf(AudioHeader const& header) { return getFrameLength(&heade
 std::unique_ptr<DataIO::Slice> peek(DataIO::SliceReader& reader, std::uint64_t size)
 {
     DataIO::Chain peeked;
-    try {
-        reader.read(size, peeked);
-    } catch (Exceptions::NotEnoughData const&) { // A source may end so.
-        reader.read(reader.cachedSize(), peeked);
-    }
+    reader.read(size, peeked);
     auto bytes = peeked.makeSlice(0, peeked.size());
     reader.unget(peeked);
     return bytes;
