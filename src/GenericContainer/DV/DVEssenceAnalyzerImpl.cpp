@@ -186,7 +186,8 @@ bool DVEssenceAnalyzer::Impl::synchronize(unsigned long long maxSkip, DataIO::Sy
     return false;
 }
 
-/// Tells whether the subcode and VAUX blocks follow the header block. Coded pictures hold what looks like that alone.
+/// Tells whether the subcode and VAUX blocks follow the header block. A coded picture may hold bytes that look like a
+/// header block, but not like all of these.
 bool DVEssenceAnalyzer::Impl::standsAtChannelFrame()
 {
     constexpr std::uint64_t SIZE = (1 + 2 + 3) * DIF_BLOCK_SIZE; // a header block, two subcode and three VAUX blocks
