@@ -3,7 +3,6 @@
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/MPEG/StartCodeScanner.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 
 #include <cstring>
 
