@@ -102,7 +102,7 @@ std::unique_ptr<Slice> SliceReader::readSource(std::uint64_t size)
     try {
         return source_->read(size);
     } catch (Exceptions::NotEnoughData const&) {
-        endedEarly_ = true;
+        endedByException_ = true;
         return nullptr;
     }
 }

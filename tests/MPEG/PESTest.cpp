@@ -4,7 +4,6 @@
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/MPEG/PESHeader.h>
-#include <Quorvel/Templates/Enforcement.h>
 #include <Support/Bits.h>
 #include <Support/Failure.h>
 #include <Support/Slices.h>

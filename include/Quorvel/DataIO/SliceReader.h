@@ -18,6 +18,7 @@ namespace Quorvel::DataIO {
 ///
 /// All but `read(size)` and `nextSlice` wait while the source gives empty slices, and throw IOError if it goes on so.
 /// Neither that nor an exception of the source costs bytes: the call can be repeated, though `skip` may have moved on.
+/// When the source throws NotEnoughData, that counts as its end.
 class SliceReader : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -78,7 +79,7 @@ private:
     /// bytes.
     Chain const& lookAhead(std::uint64_t size, std::uint64_t wish);
     std::unique_ptr<Slice> readSource(std::uint64_t size);
-    bool sourceHasEnded() const { return endedEarly_ || source_->endOfStream(); }
+    bool sourceHasEnded() const { return endedByException_ || source_->endOfStream(); }
     std::unique_ptr<Slice> takeJoined(std::uint64_t size);
     void cut(Slice& slice, std::uint64_t size);
 
@@ -91,8 +92,8 @@ private:
     }
 
     Templates::SharedPtr<SliceSource> source_;
-    bool endedEarly_ = false; // The source has thrown NotEnoughData.
-    Chain cache_;             // These bytes come before what is still in the source.
+    bool endedByException_ = false; // The source has thrown NotEnoughData.
+    Chain cache_;                   // These bytes come before what is still in the source.
     Chain taken_;
     // takeByte() walks over the first slice of the cache without cutting it. When anything else needs the cache, the
     // run ends, and the bytes that were used move to taken_ in one step.
