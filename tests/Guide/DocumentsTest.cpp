@@ -1,8 +1,10 @@
+#include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -35,13 +37,21 @@ std::vector<std::string> codeBlocksOf(std::wstring const& document)
 
 TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
 {
-    std::string const programs = unindented(L"tests/install/host.cpp") + unindented(L"tests/Guide/GuideTest.cpp") +
-                                 unindented(L"examples/as11/main.cpp") + unindented(L"examples/as11/Frameworks.cpp");
-    for (std::wstring const document : {L"README.md", L"docs/guide.md"}) {
-        auto const blocks = codeBlocksOf(document);
-        EXPECT_FALSE(blocks.empty());
-        for (std::string const& block : blocks)
-            EXPECT_NE(programs.find(block), std::string::npos) << "No program has this code any more:\n" << block;
+    std::string programs = unindented(L"tests/install/host.cpp") + unindented(L"examples/as11/main.cpp") +
+                           unindented(L"examples/as11/Frameworks.cpp");
+    for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"tests/Guide")))
+        programs += unindented(L"tests/Guide/" + file.path().filename().wstring());
+
+    std::vector<std::wstring> documents{L"README.md"};
+    for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"docs")))
+        documents.push_back(L"docs/" + file.path().filename().wstring());
+    for (std::wstring const& document : documents) {
+        if (document == L"docs/adding-a-codec.md")
+            continue;
+        for (std::string const& block : codeBlocksOf(document))
+            EXPECT_NE(programs.find(block), std::string::npos)
+                << "No program has this code of " << Utils::wstringToString(document) << " any more:\n"
+                << block;
     }
 }
 

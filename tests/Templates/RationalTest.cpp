@@ -74,6 +74,14 @@ TEST(Rational, ComparesExactly)
             EXPECT_EQ(a < b, &a < &b);
 }
 
+TEST(Rational, IsNotMadeOfFloatingPointNumbers)
+{
+    EXPECT_FALSE((std::is_convertible_v<double, LongFraction>)) << "as in seek(2.96)";
+    EXPECT_FALSE((std::is_constructible_v<Fraction, float>));
+    EXPECT_FALSE((std::is_constructible_v<Fraction, int, double>)) << "as in Rational<int>(30, 1.001)";
+    EXPECT_TRUE((std::is_constructible_v<Fraction, long, short>));
+}
+
 TEST(Rational, Widens) { EXPECT_EQ(LongFraction(Fraction(30000, 1001)), LongFraction(30000, 1001)); }
 
 } // namespace

@@ -24,6 +24,10 @@ public:
         if (numerator != 0)
             *this = reduced(numerator, denominator);
     }
+    /// Floating-point numbers do not compile, since they would lose their fraction: 29.97 is written {30000, 1001}.
+    template <typename N, typename D = T>
+    requires(std::is_floating_point_v<N> || std::is_floating_point_v<D>) Rational(N numerator, D denominator = 1)
+    = delete;
     template <typename U>
     requires(sizeof(U) < sizeof(T)) constexpr explicit Rational(Rational<U> const& other)
         : numerator_(other.numerator()),

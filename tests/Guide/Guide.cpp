@@ -1,0 +1,64 @@
+#include "Guide.h"
+
+#include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
+
+Dictionary loadDictionary(wchar_t const* path)
+{
+    Dictionary dictionary(new MetaMetadata::Dictionary);
+    MetaMetadata::Loading::BinaryLoader().load(path, *dictionary);
+    return dictionary;
+}
+
+MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata)
+{
+    Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
+    ContentStorage const* const storage = preface ? preface->contentStorage() : nullptr;
+    for (unsigned int i = 0; storage && i < storage->packagesCount(); ++i)
+        if (auto* const package = dynamic_cast<MaterialPackage*>(storage->package(i)))
+            return *package;
+    throw std::runtime_error("The file has no material package.");
+}
+
+SharedPtr<DataIO::SliceSource> openFile(wchar_t const* path)
+{
+    return SharedPtr<DataIO::SliceSource>(new DataIO::File::FileSliceSource(path, 256 * 1024, 256 * 1024));
+}
+
+std::unique_ptr<OPBuilders::GenericOPBuilder> newFile(Dictionary const& dictionary)
+{
+    Types::UUID const product(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
+    return std::make_unique<OPBuilders::GenericOPBuilder>(
+        dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, false, false, FORMAT_VERSION);
+}
+
+void wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary)
+{
+    using namespace GenericContainer;
+    auto const builder = newFile(dictionary);
+
+    // The file has the rate of its pictures, whose analyzer comes first. Sound on its own is cut 25 times a second.
+    EssenceAnalyzer& first = *analyzers.at(0);
+    if (!first.preload())
+        throw std::runtime_error("The first input cannot be read.");
+    bool const hasPictures = first.essenceAnalyzerType() != EssenceAnalyzer::Sound;
+    Templates::Rational<int> const rate = hasPictures ? first.editRate() : 25;
+
+    // The multiplexer makes the essence container and its source package. The last three numbers are TrackIDs: that of
+    // the timecode, that of the first analyzer, and the step to the next.
+    Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
+    mux.defaultStartTimecode(false, 10, 0, 0, 0); // This is for essence without a timecode of its own.
+    mux.suppressTimecodeDiscontinuities(true);
+    for (Analyzer const& analyzer : analyzers)
+        mux.addAnalyzer(analyzer, false, 0, false);
+    std::unique_ptr<Source> container = mux.commit();
+
+    // The material package plays every track of the source package.
+    SourcePackage const& source = *container->sourcePackage();
+    builder->createMaterialPackage(startTimecode(source), rate, 0, 1)->addPackage(0, source);
+    writeFile(*builder, std::move(container), 10, output);
+}
