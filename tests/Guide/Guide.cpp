@@ -1,12 +1,5 @@
 #include "Guide.h"
 
-#include <Quorvel/DataIO/File/FileSliceSource.h>
-#include <Quorvel/GenericContainer/Multiplexer/Mux.h>
-#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
-#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
-#include <Quorvel/Metadata/Structural/Wrappings.h>
-
 Dictionary loadDictionary(wchar_t const* path)
 {
     Dictionary dictionary(new MetaMetadata::Dictionary);

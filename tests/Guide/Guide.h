@@ -1,20 +1,21 @@
 #pragma once
 
-// The code of docs/guide.md, on which that of the other pages stands.
+// This is the code of docs/guide.md, on which that of the other pages stands.
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
-#include <Quorvel/DataIO/SliceSource.h>
-#include <Quorvel/GenericContainer/EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/Source.h>
+#include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/MXFIO/Creator.h>
-#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/Sets.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
 #include <Quorvel/OPBuilders/GenericOPBuilder.h>
-#include <Quorvel/Templates/SharedPtr.h>
+#include <Quorvel/Utils/Text.h>
 
-#include <cstdint>
-#include <memory>
 #include <stdexcept>
 #include <vector>
 
@@ -46,11 +47,10 @@ void writeFile(Builder& builder, std::unique_ptr<GenericContainer::Source> conta
         std::move(container), MXFIO::INDEX_NEW_SEGMENTS, MXFIO::INDEX_NEW_SEGMENTS, false, MXFIO::SEGMENT_AUTOMATIC);
 
     builder.update();
-    while (creator.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the analyzers have ended.
+    while (creator.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the essence has ended.
         creator.writeUnit(false);
 
-    // Only from here on can the file be closed: the durations, the footer, the lengths of clips, and each partition
-    // once more.
+    // Now the file is closed: the durations, the footer, the lengths of clips, and each partition once more.
     builder.update();
     creator.writeUnit(true);
     creator.finishWork(sink);
