@@ -10,6 +10,8 @@ class MemoryBlock final : public Block {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
+    /// The new block has one reference, which `BlockHolder(block)` takes over; a slice adds its own. Hosts get blocks
+    /// from `MemoryBlockFactory::create`, which does that.
     explicit MemoryBlock(std::uint64_t size);
     MemoryBlock(MemoryBlock const&) = delete;
     MemoryBlock& operator=(MemoryBlock const&) = delete;

@@ -24,7 +24,8 @@ class Wrapper {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// `commit` will add a source package to the metadata.
+    /// `commit` will add a source package to the metadata. `essenceContainer` labels the essence as a whole where there
+    /// are several elements, and may always be `Wrappings::multipleWrapping()`.
     Wrapper(Templates::SharedPtr<Metadata::PartitionMetadata> metadata, Types::UniversalLabel const& essenceContainer,
         Templates::Rational<int> const& editRate, Templates::SharedPtr<DataIO::BufferSliceSource> buffer,
         unsigned long long clipLength);
@@ -36,7 +37,11 @@ public:
         unsigned long long clipLength);
     ~Wrapper();
 
-    /// Adds an element. The timecode comes from the analyzer that was added first.
+    /// Adds an element. The timecode comes from the analyzer that was added first. An index table can describe only one
+    /// element, so a container with one takes a single analyzer.
+    ///
+    /// **The host first calls `wrappingScheme(2)` on the analyzer**, or 4 for AES3. Otherwise the label says frame
+    /// wrapping, and other programs find a single edit unit. D-10 and ProRes have no clip wrapping.
     ///
     /// `temporalOffset` is the time in seconds at which the essence starts, at most one edit unit early or late. More
     /// throws OperationNotAllowed, but with `precharge` the whole edit units of a negative offset become precharge.
@@ -59,13 +64,22 @@ public:
     /// analyzers. A demand of 0 switches the grid off for good.
     void kagSize(unsigned int size);
 
-    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. At 30000/1001 and
-    /// 60000/1001 it drops frames, unless it exists only without that, as 10:01:00:00 does. A host that wants another
-    /// count corrects DropFrame and StartTimecode of the package's TimecodeComponent behind `commit`.
+    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. It is that of the
+    /// first stored edit unit, so position 0 is later by the precharge.
+    ///
+    /// At 48, 50 and 60 frames per second `frames` counts pairs, as in `Utils::TimeCode`, and what names no frame
+    /// becomes 0. At 30000/1001 and 60000/1001 the timecode drops frames, unless it exists only without that, as
+    /// 10:01:00:00 does. A host that wants another count corrects DropFrame and StartTimecode of the package's
+    /// TimecodeComponent behind `commit`.
     void defaultStartTimecode(
         bool overrideEssence, unsigned char hours, unsigned char minutes, unsigned char seconds, unsigned char frames);
     /// With true the timecode runs on evenly where that of the essence jumps. Otherwise each jump starts a new timecode
-    /// component, which takes 111 bytes of the space that the file writer leaves the header metadata to grow.
+    /// component, which takes 111 bytes of the space that the file writer leaves the header metadata to grow. Joined
+    /// streams and DV with many recordings have many jumps.
+    ///
+    /// But a timecode that stands still for three frames, or jumps back by two, counts as constant: its track then gets
+    /// no duration and follows no later jump, and the header metadata stays incomplete. With true that cannot happen.
+    /// Streams whose GOP headers all have the same timecode need it, and so do joined ones that start with the same.
     void suppressTimecodeDiscontinuities(bool suppress);
     /// With false the package gets no timecode track.
     void generateTimecodeTrack(bool generate);

@@ -23,7 +23,8 @@ public:
     enum PaddingType : std::uint32_t { PAD_TO_ELEMENT = 0, PAD_TO_ITEM = 1, PAD_TO_EDIT_UNIT = 2 };
 
     /// `commit` will add a source package to the metadata, with a copy of `packageUID` or, for null, a new UMID. The
-    /// analyzers' tracks get the IDs from `firstTrackID` on, in steps of `trackIDStep`.
+    /// analyzers' tracks get the IDs from `firstTrackID` on, in steps of `trackIDStep`. `essenceContainer` labels the
+    /// essence as a whole where there are several elements, and may always be `Wrappings::multipleWrapping()`.
     Mux(Templates::SharedPtr<Metadata::PartitionMetadata> metadata, Types::UniversalLabel const& essenceContainer,
         Templates::Rational<int> const& packageRate, Types::UMID32 const* packageUID, unsigned int timecodeTrackNumber,
         unsigned int timecodeTrackID, unsigned int firstTrackID, unsigned int trackIDStep);
@@ -86,13 +87,22 @@ public:
     /// Has no effect: the segment type that is given to the file writer says whether fill items are indexed.
     void indexFillPackets(bool index);
 
-    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. At 30000/1001 and
-    /// 60000/1001 it drops frames, unless it exists only without that, as 10:01:00:00 does. A host that wants another
-    /// count corrects DropFrame and StartTimecode of the package's TimecodeComponent behind `commit`.
+    /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. It is that of the
+    /// first stored edit unit, so position 0 is later by the precharge.
+    ///
+    /// At 48, 50 and 60 frames per second `frames` counts pairs, as in `Utils::TimeCode`, and what names no frame
+    /// becomes 0. At 30000/1001 and 60000/1001 the timecode drops frames, unless it exists only without that, as
+    /// 10:01:00:00 does. A host that wants another count corrects DropFrame and StartTimecode of the package's
+    /// TimecodeComponent behind `commit`.
     void defaultStartTimecode(
         bool overrideEssence, unsigned char hours, unsigned char minutes, unsigned char seconds, unsigned char frames);
     /// With true the timecode runs on evenly where that of the essence jumps. Otherwise each jump starts a new timecode
-    /// component, which takes 111 bytes of the space that the file writer leaves the header metadata to grow.
+    /// component, which takes 111 bytes of the space that the file writer leaves the header metadata to grow. Joined
+    /// streams and DV with many recordings have many jumps.
+    ///
+    /// But a timecode that stands still for three frames, or jumps back by two, counts as constant: its track then gets
+    /// no duration and follows no later jump, and the header metadata stays incomplete. With true that cannot happen.
+    /// Streams whose GOP headers all have the same timecode need it, and so do joined ones that start with the same.
     void suppressTimecodeDiscontinuities(bool suppress);
     /// With false the package gets no timecode track.
     void generateTimecodeTrack(bool generate);

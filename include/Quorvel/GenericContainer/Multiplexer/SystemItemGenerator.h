@@ -9,6 +9,8 @@ namespace Quorvel::GenericContainer::Multiplexer {
 
 /// Makes the system item of SMPTE ST 385 for each content package: a system metadata pack with the timecode as its user
 /// stamp, and a package metadata set. Without a provider for that set, which is then empty, an item has 97 bytes.
+///
+/// The label is the one that the multiplexer gets, which may always be `Wrappings::multipleWrapping()`.
 class SystemItemGenerator : public SystemGenerator {
 public:
     /// The timecode counts up from `start`, which may be a `Utils::TimeCodeExtended`. The packs carry `label`.

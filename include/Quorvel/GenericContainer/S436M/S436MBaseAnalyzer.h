@@ -10,7 +10,8 @@ namespace Quorvel::GenericContainer::S436M {
 class S436MMetadataCollector;
 
 /// The base of the analyzers for the ANC and VBI data of SMPTE ST 436. The input is the values of its elements, one
-/// behind the other, and each is handed on unchanged as an edit unit.
+/// behind the other, and each is handed on unchanged as an edit unit. A frame without packets or lines needs an element
+/// too, which is two zero bytes.
 class S436MBaseAnalyzer : public DataAnalyzer {
 public:
     /// Throws InvalidValue for an edit rate that is not positive, and so does the setter.
