@@ -53,7 +53,8 @@ public:
     Structural::Track* getTrack(unsigned int index) const;
 
     // These set one property. They throw NotFound when the framework does not have it, and InvalidChange when the
-    // dictionary gives it another type than that of the value.
+    // dictionary gives it another type than that of the value. In AS-11, texts and languages are a `wchar_t const*`,
+    // kinds an `unsigned char`, and years and part numbers an `unsigned short`.
 
     void addValueToFramework(MetadataSet* framework, bool value, Types::UniversalLabel const& label);
     void addValueToFramework(MetadataSet* framework, unsigned char value, Types::UniversalLabel const& label);

@@ -55,12 +55,14 @@ struct timeCodeParams_s {
 };
 
 /// Writes an AMWA AS-11 file: frame-wrapped OP1a with one picture track, sound and data tracks, and descriptive
-/// frameworks. Most hosts use one of the derived writers, and `examples/as11` goes the whole road:
+/// frameworks. Most hosts use one of the derived writers, and `docs/delivering.md` has the whole road as code:
 ///
 /// 1. Add the sound and data tracks, and set the options of the structure.
 /// 2. Make the static tracks "AS_11_Core" and, for the UK DPP, "UKDPP", and a segmentation track with its parts.
 /// 3. Call `writeUnit` until it returns FINISHED. The file ends with the first of its tracks that ends, be that one of
 ///    data, and an analyzer may end at damage without an exception. A host therefore checks the duration.
+/// 4. The file is closed if `verifyPartitionMetadataStatus(*getMetadata(), true)` now gives CLOSED_COMPLETE, which
+///    takes every required property, and otherwise open.
 ///
 /// **Step 1 ends when the structural metadata is built**, which `setTitle`, `addScheme`, the descriptive tracks,
 /// `createCreator` and `writeUnit` do on demand. A call in the wrong order throws OperationNotAllowed, and a null
@@ -98,7 +100,8 @@ public:
     void generateSystemItem(bool generate) { hasSystemItem_ = generate; }
     /// Pads pictures of variable size to their bounded size, which is the default.
     void setPad(bool pad) { padsPictures_ = pad; }
-    /// These set the start of the material package and of the system items. Both default to 00:00:00:00.
+    /// The first sets the start of the material package, and the second that of the system items and the file package.
+    /// A host sets both alike. The default is 00:00:00:00, and 09:58:00:00 in the writers for the UK DPP.
     void setInitialTimeCode(timeCodeParams_s start) { startTimecode_ = start; }
     void setInitialTimeCode_SystemItem(timeCodeParams_s start) { systemItemTimecode_ = start; }
 
@@ -126,7 +129,8 @@ public:
     void setAudioFormat(EBUAudioAllocations allocation) { options_.audioAllocation = allocation; }
     /// The default is FPA_NOT_TESTED.
     void setFPAPass(FPA_PASS pass) { options_.fpaPass = pass; }
-    /// These are multiplied by the whole frames per second, which are 29 at 30000/1001. The defaults are 0 and 90.
+    /// These count from the beginning of the file, whatever its timecode. They are multiplied by the whole frames per
+    /// second, which are 29 at 30000/1001. The defaults are 0 and 90.
     void setLineUpStart(int seconds) { options_.lineUpStartSeconds = seconds; }
     void setIdentClockStart(int seconds) { options_.identClockStartSeconds = seconds; }
 
@@ -140,7 +144,8 @@ public:
     /// Sets the one visitor that sees the finished header metadata.
     void subscribePostProcessVisitor(Templates::SharedPtr<MetadataVisitor> visitor);
 
-    // Descriptive metadata. It may be added until the footer is written, as far as the spare space lasts.
+    // Descriptive metadata. It may be added until the footer is written, as far as the spare space lasts. A
+    // `DescriptiveMetadataHolder` that has the metadata of `getMetadata` makes the same tracks and segments.
 
     /// Lists a further scheme in the Preface, behind those of the AS-11 core and segmentation.
     void addScheme(KLV::Key const& scheme);
@@ -153,10 +158,11 @@ public:
     /// Adds a track "AS_11_Segmentation", and returns its index among those, counted from 0.
     unsigned int createMetadataSegmentTrack();
 
-    /// Adds a programme part, whose segment the visitor gets unless it is null. The start and the duration count edit
-    /// units from the beginning of the file. A host adds the parts in ascending order: they stay in the order of the
-    /// calls, and only a gap between two neighbours gets a filler. Throws IndexOutOfBounds for an index that
-    /// `createMetadataSegmentTrack` has not returned, and InvalidValue for an end beyond the largest Position.
+    /// Adds a programme part, whose segment the visitor gets unless it is null. Without a visitor the part has no
+    /// number in the file, and other programs do not show it. The start and the duration count edit units from the
+    /// beginning of the file. A host adds the parts in ascending order: they stay in the order of the calls, and only a
+    /// gap between two neighbours gets a filler. Throws IndexOutOfBounds for an index that `createMetadataSegmentTrack`
+    /// has not returned, and InvalidValue for an end beyond the largest Position.
     void addMetadataSegmentToTrack(unsigned long long start, unsigned long long duration,
         Templates::SharedPtr<AS11DMSegmentVisitor> visitor, unsigned int index);
 

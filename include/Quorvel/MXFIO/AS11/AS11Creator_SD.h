@@ -26,7 +26,8 @@ public:
         Templates::SharedPtr<DataIO::RandomAccessDataSink> sink,
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
 
-    /// The analyzer keeps its options.
+    /// The analyzer keeps its options. A host makes it for D-10 and calls `validate(true)` on it, or the file is no
+    /// D-10, or ends quietly at a picture that is none.
     AS11Creator_SD(Templates::SharedPtr<GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer> video,
         Templates::SharedPtr<DataIO::RandomAccessDataSink> sink,
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);

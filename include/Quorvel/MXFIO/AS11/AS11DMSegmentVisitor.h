@@ -10,7 +10,8 @@ class DMSegment;
 
 namespace Quorvel::MXFIO::AS11 {
 
-/// A host implements this to give a new segment its descriptive framework.
+/// A host implements this to give a new segment its descriptive framework. A `DescriptiveMetadataHolder` does the same
+/// without a visitor, as `docs/delivering.md` shows.
 ///
 /// The header partition stays open unless every framework has all the properties that it requires. The visitor sets:
 /// - in the core framework: SeriesTitle, EpisodeTitleNumber, ShimName, PrimaryAudioLanguage and ClosedCaptionsPresent.

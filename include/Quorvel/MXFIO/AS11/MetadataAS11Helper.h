@@ -17,13 +17,14 @@ class Creator;
 
 namespace Quorvel::MXFIO::AS11 {
 
-/// Makes an AS-11 file of one that a host writes with a builder, a multiplexer and a `Creator` of its own:
+/// Makes an AS-11 file of one that a host writes with a builder, a multiplexer and a `Creator` of its own. To correct a
+/// finished file, a host sets single properties instead, since `postProcess` overwrites all that its options stand for.
 ///
 /// 1. Build the packages, call `setMetadata`, and add the schemes: the helper lists none by itself.
-/// 2. Make the static tracks "AS_11_Core" and "UKDPP" with one segment each, and the timeline track
-///    "AS_11_Segmentation" with a segment for each programme part, in ascending order. Give each segment its framework;
-///    `AS11DMSegmentVisitor` lists the properties that these require.
-/// 3. Write the file up to its footer, and call `postProcess`.
+/// 2. Make the static tracks "AS_11_Core" and "UKDPP" with one segment each, whose start and duration are 0, and the
+///    timeline track "AS_11_Segmentation" with a segment for each programme part, in ascending order. Give each segment
+///    its framework; `AS11DMSegmentVisitor` lists the properties that these require.
+/// 3. Write the file up to its footer, call the builder's `update` and then `postProcess`, and write the footer.
 /// 4. Rewrite the partitions with `Creator::updatePartition`, and call `setCreator` and `postProcessPartitions`.
 ///
 /// A call in the wrong order throws OperationNotAllowed.
