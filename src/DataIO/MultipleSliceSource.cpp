@@ -1,6 +1,7 @@
 #include <Quorvel/DataIO/MultipleSliceSource.h>
 
 #include <Quorvel/DataIO/Slice.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 
 #include <algorithm>
 
@@ -10,9 +11,9 @@ std::unique_ptr<Slice> MultipleSliceSource::read(std::uint64_t size)
 {
     std::uint64_t const wish = std::min(size, remaining());
     while (wish > 0 && findSource()) {
-        auto slice = current_->read(wish);
+        auto slice = readCurrent(wish);
         bool const empty = !slice || slice->size() == 0;
-        if (empty && current_->endOfStream())
+        if (empty && currentHasEnded())
             continue; // the stream goes on behind a source without bytes
         if (!empty) {
             slice->removeSuffix(slice->size() - std::min(slice->size(), remaining()));
@@ -28,7 +29,7 @@ std::uint64_t MultipleSliceSource::skip(std::uint64_t size)
     std::uint64_t const start = position_;
     while (position_ - start < size && findSource()) {
         std::uint64_t const count = current_->skip(size - (position_ - start));
-        if (count == 0 && !current_->endOfStream())
+        if (count == 0 && !currentHasEnded())
             break; // it has nothing now, though it may still get something
         position_ += count;
     }
@@ -39,17 +40,28 @@ std::uint64_t MultipleSliceSource::skip(std::uint64_t size)
 bool MultipleSliceSource::findSource() const
 {
     constexpr int MAX_VAIN_QUESTIONS = 5; // Numbered files may have gaps.
-    if (current_ && !current_->endOfStream())
+    if (current_ && !currentHasEnded())
         return true;
     while (vainQuestions_ < MAX_VAIN_QUESTIONS) {
         current_ = switcher_->timeToSwitch(position_, current_);
         if (current_) {
             vainQuestions_ = 0;
+            endedByException_ = false;
             return true;
         }
         ++vainQuestions_;
     }
     return false;
+}
+
+std::unique_ptr<Slice> MultipleSliceSource::readCurrent(std::uint64_t size)
+{
+    try {
+        return current_->read(size);
+    } catch (Exceptions::NotEnoughData const&) {
+        endedByException_ = true;
+        return nullptr;
+    }
 }
 
 } // namespace Quorvel::DataIO

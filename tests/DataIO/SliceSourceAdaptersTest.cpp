@@ -14,6 +14,7 @@ using namespace Quorvel;
 using namespace Quorvel::DataIO;
 using Quorvel::Tests::bytesOf;
 using Quorvel::Tests::pieces;
+using Quorvel::Tests::piecesOfConnection;
 using Source = Templates::SharedPtr<SliceSource>;
 
 namespace {
@@ -54,10 +55,11 @@ protected:
 
 TEST_F(MultipleSliceSourceTest, JoinsSourcesAcrossGapsAndEmptyOnes)
 {
-    auto source = join({pieces({"01", "23"}), Source(), Source(), Source(), Source(), pieces({""}), pieces({"45"})});
+    auto source = join({pieces({"01", "23"}), Source(), Source(), Source(), Source(), pieces({""}), pieces({"45"}),
+        piecesOfConnection({"67"}), piecesOfConnection({}), pieces({"89"}), piecesOfConnection({"ab"})});
     EXPECT_FALSE(source.endOfStream());
-    EXPECT_EQ(readAll(source), "01|23|45|");
-    EXPECT_EQ(source.absoluteOffset(), 6u);
+    EXPECT_EQ(readAll(source), "01|23|45|67|89|ab|");
+    EXPECT_EQ(source.absoluteOffset(), 12u);
     EXPECT_TRUE(source.endOfStream());
 }
 

@@ -11,7 +11,7 @@
 namespace Quorvel::DataIO {
 
 /// MultipleSliceSource joins the sources that a switcher names one after another into one stream. It ends when the
-/// switcher has named none five times in a row.
+/// switcher has named none five times in a row. A source that throws NotEnoughData has ended, and the next one follows.
 class MultipleSliceSource : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -34,10 +34,13 @@ public:
 
 private:
     bool findSource() const;
+    std::unique_ptr<Slice> readCurrent(std::uint64_t size);
+    bool currentHasEnded() const { return endedByException_ || current_->endOfStream(); }
 
     std::unique_ptr<SliceSourceSwitcher> switcher_;
     mutable Templates::SharedPtr<SliceSource> current_;
-    mutable int vainQuestions_ = 0; // These are the latest ones to which the switcher has named no source.
+    mutable bool endedByException_ = false; // The current source has thrown NotEnoughData.
+    mutable int vainQuestions_ = 0;         // These are the latest ones to which the switcher has named no source.
     std::uint64_t sizeLimit_;
     std::uint64_t position_ = 0;
 };
