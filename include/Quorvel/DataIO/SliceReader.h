@@ -18,7 +18,7 @@ namespace Quorvel::DataIO {
 ///
 /// All but `read(size)` and `nextSlice` wait while the source gives empty slices, and throw IOError if it goes on so.
 /// Neither that nor an exception of the source costs bytes: the call can be repeated, though `skip` may have moved on.
-/// When the source throws NotEnoughData, that counts as its end.
+/// When the source throws NotEnoughData, that counts as its end for good.
 class SliceReader : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -46,7 +46,9 @@ public:
 
     Templates::SharedPtr<Metadata::PartitionMetadata> metadata() const;
 
-    /// Adds a material package with a timecode track that begins at `start`. The first form makes a new PackageUID.
+    /// Adds a material package with a timecode track that begins at `start`, which must be defined: a track with 0
+    /// frames per second makes other programs fail. `editRate` is that of the timecode. The first form makes a new
+    /// PackageUID.
     MaterialPackageProxy* createMaterialPackage(Utils::TimeCode const& start, Templates::Rational<int> const& editRate,
         unsigned int timecodeTrackNumber, unsigned int timecodeTrackID);
     MaterialPackageProxy* createMaterialPackage(Utils::TimeCode const& start, Templates::Rational<int> const& editRate,

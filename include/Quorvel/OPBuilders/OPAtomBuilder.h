@@ -29,6 +29,9 @@ class BasicOPBuilder_impl;
 
 /// Builds the header metadata of a new OP-Atom file (SMPTE ST 390), whose file package has one essence track. The
 /// builder owns the handles that it returns; the sets belong to the header metadata, which may outlive it.
+///
+/// All essence of such a file is in one body partition, and its footer has the whole index table. So the host calls
+/// `headerPartitionHasEssence(false)` on the creator, and sets no limit for the length of partitions.
 class OPAtomBuilder {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -45,7 +48,8 @@ public:
 
     Templates::SharedPtr<Metadata::PartitionMetadata> metadata() const;
 
-    /// Adds a material package with a timecode track that begins at `start` and has the TrackID 0.
+    /// Adds a material package with a timecode track that begins at `start` and has the TrackID 0. `start` must be
+    /// defined: a track with 0 frames per second makes other programs fail. `editRate` is that of the timecode.
     MaterialPackageProxy* createMaterialPackage(Utils::TimeCode const& start, Templates::Rational<int> const& editRate);
 
     /// Makes the package the Preface's PrimaryPackage, as OP-Atom demands of the package whose essence the file holds.

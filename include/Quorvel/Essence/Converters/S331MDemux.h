@@ -18,6 +18,9 @@ namespace Quorvel::Essence::Converters {
 
 /// Splits SMPTE 331M AES3 elements, the sound of D-10, into groups of neighbouring channels, and hands each group's
 /// sound to a derived class as interleaved little-endian PCM of three bytes a sample.
+///
+/// An element always has eight channels, of which only the `channelCount()` of the descriptor are used, and the last
+/// one of an S331MMux is filled up. `ignoreValidChannelFlag(true)` makes silence of what is not used.
 class S331MDemux {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -39,7 +42,7 @@ public:
     void handleData(KLV::Value& element);
 
     /// Samples that are marked as not valid, and those of channels that are, come out as negative full scale (not as
-    /// silence) unless this is set.
+    /// silence) unless this is set. Compressed sound, such as AC-3, is often marked so and is lost without it.
     void ignoreValidChannelFlag(bool ignore) { ignoreValidChannelFlag_ = ignore; }
     bool ignoreValidChannelFlag() const { return ignoreValidChannelFlag_; }
     /// Collects the channel status of each group's first channel.

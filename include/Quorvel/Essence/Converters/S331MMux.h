@@ -30,7 +30,8 @@ public:
     /// Adding more inputs throws OperationNotAllowed.
     static constexpr std::size_t MAXIMUM_NUMBER_OF_SOURCES = 8;
 
-    /// Throws InvalidValue when the rate is not positive, or so low that an element cannot count its samples.
+    /// Throws InvalidValue when the rate is not positive, or so low that an element cannot count its samples. The rate
+    /// is that of the pictures. An AES3EssenceAnalyzer takes no elements at 24000/1001.
     explicit S331MMux(Templates::Rational<int> const& editRate);
     ~S331MMux() override;
 

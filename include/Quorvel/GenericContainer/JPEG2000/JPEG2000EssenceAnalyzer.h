@@ -8,7 +8,8 @@
 
 namespace Quorvel::GenericContainer::JPEG2000 {
 
-/// Cuts a stream of JPEG 2000 codestreams (ISO/IEC 15444-1) into edit units (SMPTE ST 422).
+/// Cuts a stream of JPEG 2000 codestreams (ISO/IEC 15444-1) into edit units (SMPTE ST 422). JP2 files need
+/// `maximumToSkip`, which drops the boxes around their codestreams; 4096 bytes are mostly enough.
 ///
 /// After the first edit unit, a damaged codestream and more than `maximumToSkip` bytes between two codestreams throw
 /// InvalidFormat. With validation, which is off by default, so do a codestream of a digital cinema profile that breaks

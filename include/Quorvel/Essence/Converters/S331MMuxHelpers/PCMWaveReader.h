@@ -4,8 +4,8 @@
 
 namespace Quorvel::Essence::Converters::S331MMuxHelpers {
 
-/// A WAVE reader that decodes the format of PCM and A-law sound. Any other format, and one whose numbers do not add
-/// up, throws InvalidFormat.
+/// A WAVE reader that decodes the format of PCM and A-law sound, which `format().formatTag` tells apart. Any other
+/// format, and one whose numbers do not add up, throws InvalidFormat.
 class PCMWaveReader : public Wave::WaveReader {
 public:
     using WaveReader::WaveReader;
