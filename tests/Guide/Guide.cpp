@@ -34,12 +34,16 @@ void wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Diction
     using namespace GenericContainer;
     auto const builder = newFile(dictionary);
 
-    // The file has the rate of its pictures, whose analyzer comes first. Sound on its own is cut 25 times a second.
-    EssenceAnalyzer& first = *analyzers.at(0);
-    if (!first.preload())
-        throw std::runtime_error("The first input cannot be read.");
-    bool const hasPictures = first.essenceAnalyzerType() != EssenceAnalyzer::Sound;
-    Templates::Rational<int> const rate = hasPictures ? first.editRate() : 25;
+    // The file has the rate of its pictures, which preload() finds out. Sound on its own is cut 25 times a second.
+    Templates::Rational<int> rate = 25;
+    for (Analyzer const& analyzer : analyzers) {
+        auto const type = analyzer->essenceAnalyzerType();
+        if (type != EssenceAnalyzer::Picture && type != EssenceAnalyzer::Compound)
+            continue;
+        if (!analyzer->preload())
+            throw std::runtime_error("The pictures cannot be read.");
+        rate = analyzer->editRate();
+    }
 
     // The multiplexer makes the essence container and its source package. The last three numbers are TrackIDs: that of
     // the timecode, that of the first analyzer, and the step to the next.
