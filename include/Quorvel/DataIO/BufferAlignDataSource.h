@@ -8,8 +8,8 @@
 
 namespace Quorvel::DataIO {
 
-/// BufferAlignDataSource gives access byte by byte to a source that has to be read in aligned blocks. The source must
-/// outlive it and be left alone meanwhile.
+/// BufferAlignDataSource gives access byte by byte to a source that has to be read in aligned blocks, or whose reads
+/// are dear. The source must outlive it and be left alone meanwhile.
 class BufferAlignDataSource : public RandomAccessDataSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -5,6 +5,8 @@
 namespace Quorvel::DataIO {
 
 /// DataSource is a stream of bytes to read from. The end of the data is never an error: counts come back short instead.
+/// A source that fails throws IOError or an exception of the host's own. NotEnoughData would pass for the end of the
+/// data.
 class DataSource {
 public:
     virtual ~DataSource() = default;

@@ -37,7 +37,9 @@ public:
         Templates::Rational<long long> excess;
         /// There is a precharge or a rollout.
         bool trimmed = false;
-        /// The packet is displayed this many edit units after the position that was sought.
+        /// The packet is displayed this many edit units after the position that was sought. Where the index does not
+        /// tell the display order, pictures count as they are stored: in some H.264 files, and in the last seconds of a
+        /// file that grows or was cut short.
         long long position = 0;
 
         /// These come from the index entry, and keep their initial values without one.
@@ -47,7 +49,8 @@ public:
         /// This is the place of the picture in its GOP in display order, or 0xFFFF when the index does not tell.
         std::uint16_t displayGopPosition = 0;
         bool closedGop = true;
-        /// The element is presented this many seconds later than its content package.
+        /// The element is presented this many seconds later than its content package. When this is negative, as with
+        /// compressed sound, it counts from the end of the edit unit `position`.
         Templates::Rational<long long> posTableOffset;
 
         void reset() { *this = EditUnit(); }

@@ -30,7 +30,7 @@ public:
     QUORVEL_CLASS_ALLOCATION;
 
     using IndexTableHandlingMode = std::uint32_t;
-    /// The tracks deliver one edit unit each in turn, whatever their rates.
+    /// The tracks deliver one edit unit each in turn, whatever their rates. Precharge and rollout come on top of that.
     static constexpr IndexTableHandlingMode TIME_ORDER = 0;
     /// The packets come as they lie in the file, without regard to the ends of clips and without what the index says.
     static constexpr IndexTableHandlingMode FILE_ORDER = 1;
@@ -64,10 +64,10 @@ public:
     /// Delivers the next edit unit. The value of its packet must be read before the next call on any reader of the
     /// source. At most `maximumToSkip` bytes that are no KLV packet are passed over; more throw KeyNotFound.
     void nextElementEditUnit(std::uint64_t maximumToSkip, ElementEditUnit& unit);
-    /// Moves every track to where its decoding must start for that time. A track that has ended before delivers
-    /// nothing. Returns false for a time beyond the indexable duration, which changes nothing, when a track cannot get
-    /// there, and when all have ended. Other tracks have moved by then, so the host must seek again or rewind before it
-    /// reads on.
+    /// Moves every track to where its decoding must start for that time. A time within an edit unit leads to the start
+    /// of that, so sound may begin up to a frame early. A track that has ended before delivers nothing. Returns false
+    /// for a time beyond the indexable duration, which changes nothing, when a track cannot get there, and when all
+    /// have ended. Other tracks have moved by then, so the host must seek again or rewind before it reads on.
     ///
     /// While the header metadata are open, or with `readRollout`, nothing tells where a track ends. A seek behind the
     /// end of the shortest one may then return false too. In file order a seek to the very end returns true, but
@@ -77,9 +77,10 @@ public:
 
     /// Returns the time up to which all tracks have been delivered.
     Templates::Rational<long long> position() const { return position_; }
-    /// Returns -1/1 when the duration is unknown.
+    /// Returns -1/1 when the duration is unknown, as in a file that was written to a pipe.
     Templates::Rational<long long> duration() const { return duration_; }
-    /// Returns the time up to which `seek` can go, or -1/1 when that is unknown.
+    /// Returns the time up to which `seek` can go, or -1/1 when that is unknown. In a file that grows it lies some
+    /// seconds before the end.
     Templates::Rational<long long> indexableDuration() const { return indexableDuration_; }
     /// Takes the durations anew from a file that grows.
     void refreshSource();
@@ -96,7 +97,8 @@ public:
     /// Makes each packet of clip-wrapped and custom-wrapped essence last one edit unit of this rate. At first that is
     /// the rate of the first track, so sound on its own may come one sample at a time.
     void changeMasterEditRate(Templates::Rational<int> const& rate);
-    /// True makes the last clip of each track go on to the end of its container.
+    /// True makes the last clip of each track go on to the end of its container. A recording that is not finished needs
+    /// this, since its header metadata may have the durations so far.
     void readRollout(bool read);
     bool readRollout() const { return readRollout_; }
 

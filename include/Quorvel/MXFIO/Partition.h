@@ -35,8 +35,8 @@ public:
     ~Partition() override;
 
     Packs::PartitionPack const& partitionPack() const override { return *pack_; }
-    /// Loads the header metadata at the first call; damaged sets are left out. Throws InvalidFormat when the primer
-    /// pack is missing or the data end before the metadata do.
+    /// Loads the header metadata at the first call. Damaged sets are left out; `Metadata::PartitionMetadata::load`
+    /// throws for each. Throws InvalidFormat when the primer pack is missing or the data end before the metadata do.
     Templates::SharedPtr<Metadata::PartitionMetadata> metadata() const override;
     void setPartitionListener(Templates::SharedPtr<PartitionListener> listener) { listener_ = std::move(listener); }
 
@@ -64,7 +64,8 @@ public:
     std::unique_ptr<KLV::Packet> nextIndexTableSegmentsKLV() const { return nextIndexTableSegmentsKLV(flags_); }
     std::unique_ptr<KLV::Packet> nextIndexTableSegmentsKLV(Flags flags) const;
 
-    /// Moves the source to an offset in the essence container. Throws InvalidPosition for one before BodyOffset.
+    /// Moves the source to an offset in the essence container or generic stream, from which `nextBodyKLV` goes on. The
+    /// partition begins with BodyOffset; an earlier one throws InvalidPosition.
     void gotoBodyRelativePosition(std::uint64_t position) const;
     /// Returns the next packet of the body, or null behind the last.
     std::unique_ptr<KLV::Packet> nextBodyKLV(std::uint64_t maximumToSkip) const;

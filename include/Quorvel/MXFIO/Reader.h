@@ -80,7 +80,8 @@ public:
     /// Moves the source to where `readPartition` finds the partition that follows this one.
     void positionSource(Partition* partition);
 
-    /// Reads the random index pack from the end of the file, and tells whether there is one.
+    /// Reads the random index pack from the end of the file, and tells whether there is one. From then on the walks
+    /// jump from partition to partition.
     bool loadRIP();
     /// Adopts a pack that was built elsewhere, or returns false when there is one already.
     bool loadRIP(std::unique_ptr<Packs::RandomIndexPack> rip);

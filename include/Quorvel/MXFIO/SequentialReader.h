@@ -25,7 +25,8 @@ public:
     virtual ~SequentialReader() = default;
 
     /// Reads one packet, or a partition pack with its header metadata, and calls its handler. Returns false at the end
-    /// of the stream, wherever that comes. Throws KeyNotFound when no key starts within `maximumToSkip` bytes.
+    /// of the stream, wherever that comes: it has come whole when `handleRIP` was called. Throws KeyNotFound when no
+    /// key starts within `maximumToSkip` bytes.
     ///
     /// When the source or a handler fails, part of the stream is lost, and every later call throws InvalidState. After
     /// an exception of the library that only finds fault with the data, the next call goes on.
@@ -38,6 +39,7 @@ public:
     virtual void handleEssence(std::unique_ptr<KLV::Packet> packet);
     virtual void handleRIP(std::unique_ptr<Packs::RandomIndexPack> rip);
     virtual void handleFillItem(std::unique_ptr<KLV::Packet> packet);
+    /// Gets the packets of generic streams too.
     virtual void handleUnknown(std::unique_ptr<KLV::Packet> packet);
     /// An override returns true for the packets that the header metadata is to keep although they are no local sets
     /// with 2-byte tags and lengths.

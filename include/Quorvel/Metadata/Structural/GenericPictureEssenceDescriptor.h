@@ -6,7 +6,8 @@
 
 namespace Quorvel::Metadata::Structural {
 
-/// FrameLayoutModes tells how the lines of a frame are stored: the values of the property FrameLayout.
+/// FrameLayoutModes tells how the lines of a frame are stored: the values of the property FrameLayout. With
+/// SeparateFields a packet holds both fields, which in JPEG 2000 are two code streams.
 enum class FrameLayoutModes : std::uint32_t { FullFrame, SeparateFields, SingleField, MixedFields, SegmentedFrame };
 
 /// GenericPictureEssenceDescriptor describes pictures: their geometry and what their samples stand for. Sizes and
@@ -42,7 +43,8 @@ public:
     Types::Int32 const* sampledYOffset() const;
     void sampledYOffset(Types::Int32 const* value);
 
-    /// These properties give the display rectangle, the part of the sampled one that is to be shown.
+    /// These properties give the display rectangle, the part of the sampled one that is to be shown. Without them that
+    /// is the stored one. With SeparateFields the picture that is shown has twice this height.
     Types::UInt32 const* displayHeight() const;
     void displayHeight(Types::UInt32 const* value);
     Types::UInt32 const* displayWidth() const;
