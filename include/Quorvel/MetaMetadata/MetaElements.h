@@ -64,6 +64,8 @@ public:
     explicit MetaReferenceHolder(std::vector<KLV::Key> const& allowedSets) : allowedSets_(allowedSets) {}
 
     std::vector<KLV::Key> const& allowedMetadataSets() const { return allowedSets_; }
+    /// Lets the property refer to sets of one more class. A property of the standard dictionary, such as the framework
+    /// of a DMSegment, refers to a class of the host's own only after this call.
     void addAllowedMetadataSet(KLV::Key const& key) { allowedSets_.push_back(key); }
 
     friend bool operator==(MetaReferenceHolder const&, MetaReferenceHolder const&) = default;

@@ -11,7 +11,7 @@
 namespace Quorvel::MetaMetadata {
 
 /// PropertyMap holds named texts. Every definition of the dictionary is one, so that a loader can attach whatever its
-/// source tells.
+/// source tells. In the standard dictionary "name" is the name in the standard, and "XMLTagName" that in XML.
 class PropertyMap {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -37,10 +37,15 @@ public:
 
     /// Adds a track with an empty sequence to the end of the first material package, or returns null when there is no
     /// such package. The track's position, counted from 1, is its TrackNumber, and its TrackID unless that is taken. A
-    /// timeline track has the EditRate 0/1, which `MetadataAS11Helper::postProcess` or the host replaces.
+    /// timeline track has the EditRate 0/1 and its sequence no duration, both of which the host sets.
     Structural::Track* createDescriptiveMetadataTrack(wchar_t const* name, DescriptiveTracksType type);
 
-    /// Adds a segment to the end of the track. The start and the duration count edit units.
+    /// Adds a segment to the end of the track. The start and the duration count edit units, and are 0 on a static
+    /// track.
+    ///
+    /// On a timeline track segments follow one another, whatever their start: each begins where the one before it ends.
+    /// So the host puts a `Filler` with the duration of the gap before every segment that begins later.
+    /// `MetadataAS11Helper::postProcess` does all of that on tracks named "AS_11_Segmentation", and only there.
     Structural::DMSegment* createSegment(
         unsigned long long start, unsigned long long duration, Structural::Track* track);
 
@@ -53,8 +58,10 @@ public:
     Structural::Track* getTrack(unsigned int index) const;
 
     // These set one property. They throw NotFound when the framework does not have it, and InvalidChange when the
-    // dictionary gives it another type than that of the value. In AS-11, texts and languages are a `wchar_t const*`,
-    // kinds an `unsigned char`, and years and part numbers an `unsigned short`.
+    // dictionary gives it another type than that of the value, which the message names. In AS-11, texts and languages
+    // are a `wchar_t const*`, kinds an `unsigned char`, and years and part numbers an `unsigned short`. Values of other
+    // types, such as the ISO7String of a DMS-1 language, go to `SimpleElement::set` of the element that
+    // `MetadataSet::find` returns.
 
     void addValueToFramework(MetadataSet* framework, bool value, Types::UniversalLabel const& label);
     void addValueToFramework(MetadataSet* framework, unsigned char value, Types::UniversalLabel const& label);

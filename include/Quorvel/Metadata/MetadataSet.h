@@ -71,7 +71,9 @@ public:
     /// Returns the pairs of label and valid element, in the order of the labels.
     ElementIterator begin() const;
     ElementIterator end() const;
-    /// Returns the valid element with that label. Throws NotFound when the class does not declare it.
+    /// Returns the valid element with that label. Throws NotFound when the class does not declare it. This is the way
+    /// to properties without a setter: the labels stand in mxf-elements.xsd beside the dictionary, and the element is
+    /// of one of the kinds of Elements.h, mostly a `SimpleElement`, whose `set` takes a value of the property's type.
     Element* find(Types::UniversalLabel const& label);
     Element const* find(Types::UniversalLabel const& label) const;
     /// Returns the valid element with that label, or null when the class does not declare it.
@@ -113,7 +115,8 @@ public:
 
     /// Adds a copy with an identity of its own to the target, or to the set's own owner when it is null. A deep copy
     /// has copies of all the sets that the set owns, and throws InvalidFormat when one of them is owned twice; a
-    /// shallow one has no references.
+    /// shallow one has no references. Nothing refers to the copy yet. That of a track has the same TrackID, so in
+    /// another package the host gives it a free one.
     MetadataSet* clone(bool deep, MetadataSetOwner* target) const;
 
     // These append the valid elements that are required but empty (open), best effort but not known (incomplete), and

@@ -53,7 +53,9 @@ public:
     MetadataSet* load(KLV::Packet& packet);
     /// Returns a new set with a new InstanceUID. Throws NotFound when the dictionary has no class with that key.
     MetadataSet* createMetadataSet(KLV::Key const& key);
-    /// Removes and deletes the set. Returns false when there is none, or when a listener keeps it by throwing NotFound.
+    /// Removes and deletes the set alone. Returns false when there is none, or when a listener keeps it by throwing
+    /// NotFound. What the set owns stays and is still written, and so do the references to it:
+    /// `Listeners::MetadataSetRelationshipManager::cascadeDelete` removes all of that.
     bool removeMetadataSet(Types::UUID const& instanceUID);
     void addDarkMetadataSet(std::unique_ptr<DarkMetadataSet> set);
 
@@ -111,6 +113,10 @@ public:
     /// memory gets such properties, even when the sink only serves a trial, and then the file needs the new one too.
     /// The same holds after `MetadataSet::clone` or an import of XML has brought properties that the dictionary does
     /// not know.
+    ///
+    /// That primer pack lists every public property that the sets may have. A small one, for a file with little room,
+    /// takes a call of `partitionDictionary()->findOrGenerate` for each property that has a value. The host then writes
+    /// the pack with `partitionDictionary()->primer()->serialize`, and the sets without `withPrimer`.
     void serialize(DataIO::DataSink& sink, bool withDark, SerializationOrder order, bool withPrimer);
     /// Appends all sets to `order`: first the Preface, then what it owns, then the sets that nothing owns, whose number
     /// is returned. With `withInvalid` the strong references in invalid elements are followed too. With `depthFirst`

@@ -19,6 +19,9 @@ class PartitionMetadata;
 ///
 /// Text that is no XML throws ParseError; a malformed value throws what its class or its property does. The sets that
 /// were made before a failure stay in the header metadata.
+///
+/// Some files have dates that are out of range, such as 1000 milliseconds. The export writes these as they are, and the
+/// import throws InvalidValue until they are corrected in the document.
 namespace Quorvel::XML2Partition {
 
 /// Throws IOError when the file cannot be read.

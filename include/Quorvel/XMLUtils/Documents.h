@@ -42,7 +42,8 @@ void domToTarget(xercesc::DOMNode const* node, xercesc::XMLFormatTarget& target,
 void domToBuffer(xercesc::DOMNode const* node, std::u16string& buffer, EncodingType encoding);
 /// Replaces the file. Throws IOError when not all of it can be written.
 void domToFile(xercesc::DOMNode const* node, wchar_t const* path, EncodingType encoding);
-/// Appends the text to `out`.
+/// Appends the text to `out`. Its XML declaration names UTF-16, so that parsers refuse the text when it is saved as
+/// UTF-8: `domToFile` writes files.
 void domToString(xercesc::DOMNode const* node, std::wstring& out);
 
 /// Makes a document and returns its root, which is named `prefix` and `suffix` (":Name") and declares the prefix. The

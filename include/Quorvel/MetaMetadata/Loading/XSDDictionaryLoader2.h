@@ -17,7 +17,8 @@ class XSDLoaderImpl;
 /// are loaded with `loadDictionary` and must come first, those that describe sets with `loadScheme`.
 ///
 /// The schemas annotate their declarations in one of two vocabularies. A multiplex schema tells which; without one it
-/// is that of urn:SMPTE:S377M.
+/// is that of urn:SMPTE:S377M. The schemas beside the dictionary, mxf-elements.xsd and mxf-groups.xsd, are the pattern
+/// for those of a host. A set without the annotation of its key is not loaded.
 class XSDDictionaryLoader2 {
 public:
     QUORVEL_CLASS_ALLOCATION;

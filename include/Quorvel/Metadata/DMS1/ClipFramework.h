@@ -25,6 +25,9 @@ std::wstring clipKindToWString(ClipFrameworkClipKind kind);
 
 /// Adds a framework about a clip to the front of a track, and returns it for more properties to be set. The track must
 /// have a sequence, or else InvalidValue is thrown. The language is that of the texts, such as "en".
+///
+/// The segment that holds the framework becomes the first component of the sequence and has no duration yet. The host
+/// sets that of the segment and that of the sequence.
 MetadataSet* createClipFramework(PartitionMetadata& metadata, Structural::TimelineTrack* track,
     std::string const& languageCode, ClipFrameworkClipKind kind);
 

@@ -4,7 +4,8 @@
 
 namespace Quorvel::Metadata::Listeners {
 
-/// CommitableListener gathers changes and acts on them when it is told to.
+/// CommitableListener gathers changes and acts on them when it is told to. A host adds it to the header metadata before
+/// the first change, and calls `commit` after the last one, before the metadata is written.
 class CommitableListener : public PartitionMetadataListener {
 public:
     virtual void commit() = 0;

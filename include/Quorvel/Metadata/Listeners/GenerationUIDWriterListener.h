@@ -15,8 +15,9 @@ namespace Quorvel::Metadata::Listeners {
 /// changed them.
 class GenerationUIDWriterListener final : public ChangeRecorder {
 public:
-    /// Sets the Identification, one of the same partition, for all further commits. Without one, the next commit adds a
-    /// new one to the preface.
+    /// Sets the Identification for all further commits. It belongs to the same partition, and the host has filled it
+    /// and added it to the preface. Without one, the next commit adds a new one that names nobody, so that the header
+    /// metadata lacks required properties.
     void setIdentification(Structural::Identification const* identification);
     void reset() { identification_.reset(); }
 

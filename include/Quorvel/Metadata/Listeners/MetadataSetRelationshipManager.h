@@ -26,8 +26,9 @@ struct ReferenceEntry {
     std::set<Element*> strongReferences;
 };
 
-/// MetadataSetRelationshipManager knows which sets refer to each other, and keeps sets from being removed while others
-/// still refer to them. Register it with its partition so that it hears of everything that is there already.
+/// MetadataSetRelationshipManager knows which sets refer to each other. It removes a set with all that it owns, and
+/// keeps sets from being removed while others still refer to them. It must hear of everything that is there already, so
+/// a host registers it with `PartitionMetadata::addMetadataListener(manager, true)`.
 class MetadataSetRelationshipManager final : public NullMetadataListener {
 public:
     using References = std::map<Types::UUID, Templates::SharedPtr<ReferenceEntry>>;

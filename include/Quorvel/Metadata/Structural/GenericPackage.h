@@ -23,6 +23,8 @@ public:
     virtual unsigned int tracksCount() const;
     virtual Track* track(unsigned int index) const;
     void addTrack(unsigned int index, Track const* track);
+    /// Takes the track off the list. The track and all that it owns are still written with the header metadata, until
+    /// `Listeners::MetadataSetRelationshipManager::cascadeDelete` removes them.
     void removeTrack(unsigned int index);
 
     /// Returns the first track of the package with that TrackID, or null. A plain integer is always an index.

@@ -16,6 +16,8 @@ namespace Quorvel::Metadata::Structural {
 ///   InvalidChange for a value that is required.
 /// - `add...` inserts before the item of the index, or at the end when the index is the count; `append...` always adds
 ///   at the end. Both do nothing for a null set. An index beyond the end throws IndexOutOfBounds.
+/// - `remove...` only takes an item off the list. A set that was on it is still written with the header metadata, until
+///   `Listeners::MetadataSetRelationshipManager::cascadeDelete` removes it.
 /// - What changes a property throws NotFound when the class of the set does not declare it; `add...` for values and the
 ///   setters of references then throw Assertion.
 class TrackableMetadataSet : public MetadataSet {
