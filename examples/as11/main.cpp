@@ -65,7 +65,7 @@ Sink create(fs::path const& output)
     return Sink(new DataIO::File::FileDataSink(path.c_str(), false, SINK_BUFFER_SIZE));
 }
 
-/// Each WAVE file becomes a track.
+/// Each WAVE file becomes a track, and AS-11 HD wants a single channel in each.
 std::unique_ptr<AS11Creator> hdCreator(Job const& job, Sink const& sink, Dictionary const& dictionary)
 {
     auto creator = std::make_unique<AS11CreatorHD_UKDPPShim>(job.picture().stream, sink, dictionary);
@@ -161,7 +161,8 @@ int main(int argc, char* argv[])
     if (arguments.size() < 4 || arguments[0] != "-o" || arguments[1].extension() == ".xml" ||
         (arguments[2].extension() != ".h264" && arguments[2].extension() != ".m2v")) {
         std::cerr << "Usage: as11 -o OUTPUT.mxf PICTURE SOUND.wav...\n"
-                     "PICTURE is AVC-Intra (.h264) for HD or D-10 (.m2v) for SD. The side-car is OUTPUT.xml.\n";
+                     "PICTURE is AVC-Intra (.h264) for HD or D-10 (.m2v) for SD. The side-car is OUTPUT.xml.\n"
+                     "For HD, each SOUND has one channel.\n";
         return 1;
     }
     try {
