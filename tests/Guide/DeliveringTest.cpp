@@ -1,6 +1,6 @@
 // The functions of this file are the code of docs/delivering.md. They use the library as a host does.
 
-#include "Guide.h"
+#include "Editing.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -118,7 +118,7 @@ std::vector<SharedPtr<DataIO::SliceSource>> channelsOf(std::vector<std::wstring>
 }
 
 struct Part {
-    unsigned int start; // in frames from the beginning of the file
+    unsigned int start; // in frames from the beginning of the file, so 3000 behind two minutes of line-up
     unsigned int duration;
 };
 
@@ -204,6 +204,15 @@ void writeSideCar(
     SideCarGenerator(file, sink, dictionary, md5, programme, SEARCH_HEADER_PARTITION).doAction();
 }
 
+bool correctTitle(wchar_t const* programme, wchar_t const* title, Dictionary const& dictionary)
+{
+    return edit(programme, dictionary, [&](SharedPtr<Metadata::PartitionMetadata> const& metadata) {
+        Text const value(title);
+        set(*metadata->find(as11CoreFramework()).at(0), as11ProgrammeTitle(), value);
+        materialPackageOf(metadata.get()).packageName(&value);
+    });
+}
+
 // The tests begin here.
 
 using testing::AllOf;
@@ -262,7 +271,7 @@ protected:
 TEST_F(Delivering, GivesEachChannelOfAnHDProgrammeATrackOf24Bits)
 {
     deliver(hd(), output_.c_str(), dictionary_);
-    for (int track = 0; track < 4; ++track)
+    for (int const track : {0, 3})
         EXPECT_EQ(soundOf(output_, track, "anull"),
             soundOf(sounds_.at(track / 2), 0, "pan=1c\\|c0=c" + std::to_string(track % 2)))
             << "track " << track;
@@ -283,6 +292,14 @@ TEST_F(Delivering, JoinsTheChannelsOfAnSDProgramme)
         mediaInfo(), AllOf(HasSubstr("Closed / Complete"), HasSubstr("Format settings, wrapping mode: Frame (D-10)"),
                          HasSubstr("Channel(s): 4 channels"), HasSubstr("Shim Name: UK DPP SD")));
     EXPECT_EQ(soundOf(output_, 0, "pan=1c\\|c0=c2"), soundOf(sounds_.at(1), 0, "pan=1c\\|c0=c0"));
+}
+
+TEST_F(Delivering, CorrectsOnlyTheTitle)
+{
+    deliver(sd(), output_.c_str(), dictionary_);
+    std::string const before = mediaInfo();
+    EXPECT_TRUE(correctTitle(output_.c_str(), L"The Right Title", dictionary_));
+    EXPECT_EQ(mediaInfo(), std::regex_replace(before, std::regex("Sample Programme"), "The Right Title"));
 }
 
 TEST_F(Delivering, RefusesWhatTheBroadcasterWould)

@@ -45,7 +45,7 @@ public:
     ///
     /// On a timeline track segments follow one another, whatever their start: each begins where the one before it ends.
     /// So the host puts a `Filler` with the duration of the gap before every segment that begins later.
-    /// `MetadataAS11Helper::postProcess` does all of that on tracks named "AS_11_Segmentation", and only there.
+    /// `AS11Creator` and `MetadataAS11Helper` do all of that on tracks named "AS_11_Segmentation", and only there.
     Structural::DMSegment* createSegment(
         unsigned long long start, unsigned long long duration, Structural::Track* track);
 
