@@ -186,6 +186,35 @@ bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUn
     return unit.editUnit.packet != nullptr;
 }
 
+/// Appends all essence to the outputs of its tracks, and returns false when the file is damaged.
+bool appendEssence(MXFIO::EssenceReader& essence, Templates::Rational<int> const& rate,
+    std::map<std::uint32_t, Output*> const& outputOfTrack, SavedEssence& saved)
+{
+    bool isDamaged = false;
+    for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
+        // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
+        bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
+        if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end()) {
+            output->second->append(*unit.editUnit.packet, playedBytes(unit, essence.readRollout()),
+                isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
+            saved.add(*unit.editUnit.packet);
+        }
+    }
+    return !isDamaged;
+}
+
+/// Finishes the outputs after reading has failed. That failure is reported later, and so must not be replaced.
+void saveWhatWasRead(std::list<Output>& outputs)
+{
+    for (Output& output : outputs) {
+        try {
+            output.finish();
+        } catch (Host::Failure const& failure) {
+            std::cerr << failure.file << ": " << failure.reason << '\n';
+        }
+    }
+}
+
 std::list<Output> saveTracks(
     MXFIO::EssenceReader& essence, std::string const& file, fs::path const& folder, SavedEssence& saved)
 {
@@ -208,19 +237,18 @@ std::list<Output> saveTracks(
         outputOfTrack.emplace(trackID, &outputs.back());
     }
 
-    bool isDamaged = false;
-    for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
-        // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
-        bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
-        if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end()) {
-            output->second->append(*unit.editUnit.packet, playedBytes(unit, essence.readRollout()),
-                isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
-            saved.add(*unit.editUnit.packet);
-        }
+    bool isWhole = false;
+    try {
+        isWhole = appendEssence(essence, rate, outputOfTrack, saved);
+    } catch (Host::Failure const&) { // An output cannot be written.
+        throw;
+    } catch (...) {
+        saveWhatWasRead(outputs);
+        throw;
     }
     for (Output& output : outputs)
         output.finish();
-    if (isDamaged)
+    if (!isWhole)
         std::cerr << file << ": Warning: the file is damaged. Bytes that belong to no packet were left out.\n";
     return outputs;
 }

@@ -276,6 +276,34 @@ TEST_F(Unwrap, TellsOfEssenceThatDamageHasHidden)
     EXPECT_THAT(withoutSoundKeys(whole.size() / 2, 1).errors, HasSubstr("track-2: Warning: some of the essence"));
 }
 
+TEST_F(Unwrap, SavesWhatItHasReadWhenALaterPacketCannotBeRead)
+{
+    Bytes bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    ASSERT_EQ(unwrap(dataFile(L"op1a-mpeg2-pcm.mxf")).status, 0);
+    std::string const pictures = readString(folder_ / L"out/track-1");
+    std::string const sound = readString(folder_ / L"out/track-2");
+
+    constexpr std::uint8_t PICTURE_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 1, 2, 1, 1, 0x0D, 1, 3, 1, 0x15};
+    constexpr std::size_t LENGTH_IN_PACKET = 16;
+    auto const key =
+        std::search(bytes.begin() + bytes.size() / 2, bytes.end(), std::begin(PICTURE_KEY), std::end(PICTURE_KEY));
+    key[LENGTH_IN_PACKET] ^= 0x10; // No length field is that long.
+    writeFile(folder_ / L"damaged.mxf", bytes);
+    Outcome const outcome = unwrap(folder_ / L"damaged.mxf");
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_THAT(outcome.errors, HasSubstr("damaged.mxf: berLength <= 9: Invalid BER length."));
+    EXPECT_GT(sizeOfTrack(1), pictures.size() / 3);
+    EXPECT_GT(sizeOfTrack(2), sound.size() / 3);
+    EXPECT_TRUE(pictures.starts_with(readString(folder_ / L"out/track-1")));
+    EXPECT_TRUE(sound.starts_with(readString(folder_ / L"out/track-2")));
+
+    // A full disk is told of too, and costs no other track its essence.
+    outputOf("cd " + shellWord(folder_ / L"out") + " && rm * && ln -s /dev/full track-1");
+    EXPECT_THAT(unwrap(folder_ / L"damaged.mxf").errors,
+        AllOf(HasSubstr("out/track-1: "), HasSubstr("damaged.mxf: berLength <= 9: Invalid BER length.")));
+    EXPECT_GT(sizeOfTrack(2), sound.size() / 3);
+}
+
 TEST_F(Unwrap, NamesTheFileThatFails)
 {
     Outcome const usage = run(example(L"unwrap"));
