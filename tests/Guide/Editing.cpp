@@ -55,16 +55,15 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
 {
     constexpr std::uint64_t ROOM = 64 * 1024; // for each copy of the header metadata
     DataIO::File::FileDataSource file(input, -1);
+    DataIO::File::FileDataSource bytes(input, 0);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    std::uint64_t const end = file.remaining() - (reader.loadRIP() ? reader.rip()->serializedSize() : 0);
+    std::uint64_t const indexSize = reader.loadRIP() ? reader.rip()->serializedSize() : 0;
 
-    // The partitions tell each other's places, which are other ones in the copy.
-    std::vector<MXFIO::Partition const*> partitions;
+    // Partitions tell where others start, so the new places must be known before one is written.
     std::map<std::uint64_t, std::uint64_t> places;
     std::uint64_t added = 0;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         Packs::PartitionPack const& pack = partition->partitionPack();
-        partitions.push_back(partition);
         places[pack.thisPartition()] = pack.thisPartition() + added;
         added += pack.headerByteCount() > 0 ? ROOM : 0;
     }
@@ -72,34 +71,31 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
     DataIO::File::FileDataSink copy(output, false, 128 * 1024);
     std::vector<std::uint8_t> buffer(1024 * 1024);
     auto const copyUpTo = [&](std::uint64_t place) {
-        while (file.absoluteOffset() < place) {
-            std::uint64_t const size = std::min<std::uint64_t>(buffer.size(), place - file.absoluteOffset());
-            if (file.read(buffer.data(), size) < size)
+        while (bytes.absoluteOffset() < place) {
+            std::uint64_t const size = std::min<std::uint64_t>(buffer.size(), place - bytes.absoluteOffset());
+            if (bytes.read(buffer.data(), size) < size)
                 throw std::runtime_error("The file is cut short.");
             copy.write(buffer.data(), size);
         }
     };
     Packs::RandomIndexPack index;
-    file.seek(0);
-    for (MXFIO::Partition const* const partition : partitions) {
+    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         Packs::PartitionPack pack = partition->partitionPack();
-        std::uint64_t const metadataEnd = partition->indexTableAbsoluteOffset();
+        bool const hasMetadata = pack.headerByteCount() > 0;
         copyUpTo(partition->partitionAbsoluteOffset());
-        file.skip(pack.serializedSize());
+        bytes.skip(pack.serializedSize());
         pack.thisPartition(places[pack.thisPartition()]);
         pack.previousPartition(places[pack.previousPartition()]);
         pack.footerPartition(places[pack.footerPartition()]);
+        pack.headerByteCount(pack.headerByteCount() + (hasMetadata ? ROOM : 0));
+        pack.serialize(copy);
         index.add(pack.bodySID(), pack.thisPartition());
-        if (pack.headerByteCount() > 0) {
-            pack.headerByteCount(pack.headerByteCount() + ROOM);
-            pack.serialize(copy);
-            copyUpTo(metadataEnd);
+        if (hasMetadata) {
+            copyUpTo(partition->indexTableAbsoluteOffset());
             Utils::writeFillKLV(copy, ROOM, 4);
-        } else {
-            pack.serialize(copy);
         }
     }
-    copyUpTo(end);
+    copyUpTo(bytes.absoluteOffset() + bytes.remaining() - indexSize);
     index.serialize(copy);
     if (!copy.flush())
         throw std::runtime_error("The copy cannot be written.");

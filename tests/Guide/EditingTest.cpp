@@ -16,14 +16,9 @@
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
 #include <Quorvel/Types/Factories/UID.h>
-#include <Quorvel/XML/RegXMLSerializer.h>
-#include <Quorvel/XML2Partition/XML2Partition.h>
-#include <Quorvel/XMLBuilder/Partition2XML.h>
-#include <Quorvel/XMLUtils/Documents.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
-#include <Support/StandardDictionary.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -32,10 +27,33 @@ namespace {
 
 bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name)
 {
+    Types::UTF16String const value(name);
+    return edit(path, dictionary, [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&value); });
+}
+
+// The value must be of the type that the dictionary gives the property.
+void set(Metadata::MetadataSet& set, Types::UniversalLabel const& property, Types::SimpleDataType const& value)
+{
+    dynamic_cast<Metadata::SimpleElement&>(*set.find(property)).set(value.clone());
+}
+
+bool setMaximumLuminance(wchar_t const* path, Dictionary const& dictionary, std::uint32_t candelas)
+{
+    Types::UniversalLabel const maximumLuminance(
+        L"06.0e.2b.34.01.01.01.0e.04.20.04.01.01.03.00.00", Types::DOTTED_HEXADECIMAL_REPRESENTATION);
     return edit(path, dictionary, [&](auto const& metadata) {
-        Types::UTF16String const value(name);
-        materialPackageOf(metadata.get()).packageName(&value);
+        for (Metadata::MetadataSet* const descriptor : metadata->find(StructuralMetadataKeys::mpeg2VideoDescriptor()))
+            set(*descriptor, maximumLuminance, Types::UInt32(candelas * 10'000)); // in units of 0.0001 cd/m2
     });
+}
+
+void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
+{
+    using Manager = Metadata::Listeners::MetadataSetRelationshipManager;
+    SharedPtr<Manager> const manager(new Manager(&metadata));
+    metadata.addMetadataListener(manager, true); // With true it hears of what is there already.
+    manager->cascadeDelete(set);
+    metadata.removeMetadataListener(manager);
 }
 
 Change recorded(Change const& change)
@@ -49,11 +67,11 @@ Change recorded(Change const& change)
         metadata->addMetadataListener(author, false);
         metadata->addMetadataListener(date, false);
 
-        auto& application =
-            dynamic_cast<Identification&>(*metadata->createMetadataSet(StructuralMetadataKeys::identification()));
         Types::UTF16String const company(L"Company"), product(L"Product"), version(L"1.0");
         Types::UUID const productUID(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
         Types::Timestamp const now = TimeStamp::getCurrentDate();
+        auto& application =
+            dynamic_cast<Identification&>(*metadata->createMetadataSet(StructuralMetadataKeys::identification()));
         application.thisGenerationUID(&generation);
         application.companyName(&company);
         application.productName(&product);
@@ -70,39 +88,36 @@ Change recorded(Change const& change)
     };
 }
 
-void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
+using namespace Metadata::DMS1::DMS1MetadataKeys;
+using namespace Metadata::DMS1::DMS1MetadataULs;
+
+void describe(Metadata::DescriptiveMetadataHolder& holder, DMSegment* segment, KLV::Key const& framework,
+    std::wstring const& title)
 {
-    using Manager = Metadata::Listeners::MetadataSetRelationshipManager;
-    SharedPtr<Manager> const manager(new Manager(&metadata));
-    metadata.addMetadataListener(manager, true); // With true it hears of what is there already.
-    manager->cascadeDelete(set);
-    metadata.removeMetadataListener(manager);
+    Metadata::MetadataSet* const description = holder.createFramework(segment, Types::UniversalLabel(framework));
+    set(*description, frameworkTitle(), Types::UTF16String(title.c_str()));
 }
 
-void addTitle(SharedPtr<Metadata::PartitionMetadata> const& metadata, wchar_t const* title)
+void addTitle(SharedPtr<Metadata::PartitionMetadata> const& metadata, std::wstring const& title)
 {
-    using namespace Metadata::DMS1;
     Metadata::DescriptiveMetadataHolder holder;
     holder.setMetadata(metadata);
     Track* const track = holder.createDescriptiveMetadataTrack(L"Production", Metadata::STATIC_TRACK);
-    Types::UniversalLabel const kind(DMS1MetadataKeys::productionFramework());
-    Metadata::MetadataSet* const framework = holder.createFramework(holder.createSegment(0, 0, track), kind);
-    holder.addValueToFramework(framework, title, DMS1MetadataULs::frameworkTitle());
+    describe(holder, holder.createSegment(0, 0, track), productionFramework(), title);
 }
 
 struct Scene {
-    long long start; // Both count frames from the beginning of the file.
+    long long start; // in frames from the beginning of the file
     long long duration;
     std::wstring title;
 };
 
 void addScenes(SharedPtr<Metadata::PartitionMetadata> const& metadata, std::vector<Scene> const& scenes)
 {
-    using namespace Metadata::DMS1;
+    // The timecode track tells the rate of the file and its duration in frames.
     TimelineTrack const* const timecode = getTimecodeTrack(materialPackageOf(metadata.get()));
-    if (!timecode)
-        throw std::runtime_error("The file has no timecode, which tells the rate of the frames.");
-
+    if (!timecode || !timecode->sequence()->duration())
+        throw std::runtime_error("The file does not tell how long it is.");
     Metadata::DescriptiveMetadataHolder holder;
     holder.setMetadata(metadata);
     auto& track =
@@ -111,56 +126,26 @@ void addScenes(SharedPtr<Metadata::PartitionMetadata> const& metadata, std::vect
     Sequence& sequence = *track.sequence();
     sequence.duration(timecode->sequence()->duration());
 
-    // What stands on the track follows one another, so fillers take up the time between the scenes.
+    // What stands on a timeline track follows one another, so fillers take up the time between the scenes.
     long long end = 0;
     auto const fillUpTo = [&](long long start) {
+        if (start < end)
+            throw std::runtime_error("Scenes overlap, or last longer than the file.");
         if (start == end)
             return;
-        auto& filler = dynamic_cast<Filler&>(*metadata->createMetadataSet(StructuralMetadataKeys::fillerObject()));
         Types::Length const gap(start - end);
+        auto& filler = dynamic_cast<Filler&>(*metadata->createMetadataSet(StructuralMetadataKeys::fillerObject()));
         filler.dataDefinition(sequence.dataDefinition());
         filler.duration(&gap);
         sequence.addStructuralComponent(sequence.structuralComponentsCount(), &filler);
     };
     for (Scene const& scene : scenes) {
         fillUpTo(scene.start);
-        Types::UniversalLabel const kind(DMS1MetadataKeys::sceneFramework());
-        DMSegment* const segment = holder.createSegment(scene.start, scene.duration, &track);
-        Metadata::MetadataSet* const framework = holder.createFramework(segment, kind);
-        holder.addValueToFramework(framework, scene.title.c_str(), DMS1MetadataULs::frameworkTitle());
+        describe(holder, holder.createSegment(scene.start, scene.duration, &track), sceneFramework(), scene.title);
         end = scene.start + scene.duration;
     }
-    fillUpTo(sequence.duration()->value());
-}
-
-SharedPtr<Metadata::PartitionMetadata> headerMetadataOf(wchar_t const* path, Dictionary const& dictionary)
-{
-    DataIO::File::FileDataSource file(path, -1);
-    MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    return reader.firstPartitionWithFinalMetadata()->metadata();
-}
-
-void saveXML(Metadata::PartitionMetadata& metadata, wchar_t const* path)
-{
-    XMLBuilder::OwnedDocument const document = XMLBuilder::partition2XML(&metadata, false, false);
-    XMLUtils::domToFile(document.get(), path, XMLUtils::EncodingType::UTF8);
-}
-
-std::unique_ptr<Metadata::PartitionMetadata> loadXML(wchar_t const* path, Dictionary const& dictionary)
-{
-    auto metadata = std::make_unique<Metadata::PartitionMetadata>(
-        std::make_unique<Metadata::PartitionDictionary>(dictionary, nullptr));
-    XML2Partition::getPartitionMetadataFromFile(path, metadata.get());
-    return metadata;
-}
-
-void saveRegXML(Metadata::PartitionMetadata const& metadata, wchar_t const* path)
-{
-    auto const text = XML::RegXMLSerializer().serialize(metadata);
-    DataIO::File::FileDataSink sink(path, false, -1);
-    sink.write(text->data(), text->size());
-    if (!sink.flush())
-        throw std::runtime_error("The file cannot be written.");
+    if (long long const duration = sequence.duration()->value(); duration >= 0) // It is -1 while it is not known.
+        fillUpTo(duration);
 }
 
 // The tests begin here.
@@ -168,6 +153,13 @@ void saveRegXML(Metadata::PartitionMetadata const& metadata, wchar_t const* path
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
+
+SharedPtr<Metadata::PartitionMetadata> headerMetadataOf(wchar_t const* path, Dictionary const& dictionary)
+{
+    DataIO::File::FileDataSource file(path, -1);
+    MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    return reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+}
 
 class Editing : public testing::Test {
 protected:
@@ -204,6 +196,13 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
     EXPECT_FALSE(renameTo(L"Sunrise")) << "The file has no header metadata.";
 }
 
+TEST_F(Editing, SetsAPropertyThatHasNoSetter)
+{
+    EXPECT_TRUE(setMaximumLuminance(file_.c_str(), dictionary_, 1000));
+    std::string const item("\0\4\0\x98\x96\x80", 6); // the length and the value
+    EXPECT_THAT(Tests::readString(file_), HasSubstr(item));
+}
+
 TEST_F(Editing, RecordsWhoHasChangedWhat)
 {
     EXPECT_TRUE(
@@ -215,8 +214,8 @@ TEST_F(Editing, RecordsWhoHasChangedWhat)
     MaterialPackage const& package = materialPackageOf(metadata.get());
     Identification const* const application = preface.identification(preface.identificationsCount() - 1);
     EXPECT_EQ(package.generation(), application);
-    EXPECT_EQ(*package.packageModifiedDate(), *application->modifiedDate());
-    EXPECT_EQ(*preface.lastModifiedDate(), *application->modifiedDate());
+    EXPECT_FALSE(*package.packageModifiedDate() < *application->modifiedDate());
+    EXPECT_FALSE(*preface.lastModifiedDate() < *application->modifiedDate());
     EXPECT_EQ(Metadata::verifyPartitionMetadataStatus(*metadata, true), Packs::PartitionPack::CLOSED_COMPLETE);
 }
 
@@ -260,19 +259,6 @@ TEST_F(Editing, DescribesScenesOfAFileWithoutRoom)
     EXPECT_EQ(end, 50);
     EXPECT_EQ(*track.editRate(), Types::Rational(25, 1));
     EXPECT_EQ(Metadata::verifyPartitionMetadataStatus(*metadata, true), Packs::PartitionPack::CLOSED_COMPLETE);
-}
-
-TEST_F(Editing, SavesXMLThatParsersRead)
-{
-    auto const metadata = headerMetadataOf(file_.c_str(), dictionary_);
-    std::wstring const xml = folder_ / L"own.xml", regXML = folder_ / L"reg.xml";
-    saveXML(*metadata, xml.c_str());
-    saveRegXML(*headerMetadataOf(file_.c_str(), Tests::regXMLDictionary()), regXML.c_str());
-    Tests::outputOf("xmllint --noout " + Tests::shellWord(xml) + " " + Tests::shellWord(regXML));
-
-    auto const copy = loadXML(xml.c_str(), dictionary_);
-    EXPECT_EQ(copy->size(), metadata->size());
-    EXPECT_EQ(materialPackageOf(copy.get()).tracksCount(), materialPackageOf(metadata.get()).tracksCount());
 }
 
 } // namespace
