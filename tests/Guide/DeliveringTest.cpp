@@ -149,13 +149,13 @@ void deliver(Programme const& programme, wchar_t const* output, Dictionary const
         creator = std::move(sd);
     }
 
-    // 2. The options. The file begins with the line-up signals, two minutes before the programme.
+    // 2. The options, for a file that begins with two minutes of line-up signals.
     timeCodeParams_s const start{9, 58, 0, 0};
     creator->setInitialTimeCode(start);
     creator->setInitialTimeCode_SystemItem(start);
     creator->setTitle(L"Sample Programme");
-    creator->setAudioFormat(Enumerations::LAYOUT_EBU_R_48_2A); // The first two channels are stereo.
-    creator->setFPAPass(Enumerations::FPA_YES);                // The programme has passed the analysis of its flashes.
+    creator->setAudioFormat(Enumerations::LAYOUT_EBU_R_48_2A); // stereo in the first two channels
+    creator->setFPAPass(Enumerations::FPA_NOT_TESTED);         // FPA_YES after an analysis of the flashes
     creator->setAFD(Enumerations::AFD_10_16_9);
     creator->setSignalStandard(
         programme.isHD ? Enumerations::SIGNAL_STANDARD_SMPTE274M : Enumerations::SIGNAL_STANDARD_ITU601);
