@@ -11,7 +11,9 @@ namespace Quorvel::Essence::MPEG {
 class PESPacketReader;
 
 /// Delivers the payload of one stream of PES packets, which is its elementary stream. The input is a program stream or
-/// one PID of a transport stream, and the parser follows the stream_id of the first packet in it.
+/// one PID of a transport stream, and the parser follows the stream_id of the first packet in it. For another stream of
+/// a program stream, the input is a `SliceReader` that a `SyncWordFinder` has moved to its first packet: that of stream
+/// 0xC0 begins with the sync word 0xC0010000.
 ///
 /// A packet that has lost bytes ends where the next one begins. In private stream 1, zeros then make up for them, and a
 /// packet of SMPTE 302M sound becomes silence, so that the sound behind it keeps its time.
@@ -36,8 +38,9 @@ public:
     bool endOfStream() const override;
     std::uint64_t skip(std::uint64_t size) override;
 
-    /// Returns the presentation time stamp of the packet that was read last, in periods of 90 kHz, or 0 if it has none.
-    /// Only these, held against the duration delivered so far, tell of lost sound.
+    /// Returns the presentation time stamp of the packet that was read last, or 0 if it has none. That is when the
+    /// first picture or frame of sound that begins in the packet is shown or heard, in periods of 90 kHz, which are
+    /// counted from 0 again every 26 hours. Only these, held against the duration delivered so far, tell of lost sound.
     std::uint64_t pts() const;
 
 private:

@@ -28,7 +28,11 @@ public:
     /// Throws IndexOutOfBounds when the file has no stream with this index.
     Essence::AVI::AVIStreamInfo info(std::uint32_t streamIndex) const;
 
-    /// Returns the source of the stream with this `streamWord`, the same one each time.
+    /// Returns the source of the stream with this `streamWord`, the same one each time. PCM comes without a WAVE
+    /// header, which a PCMToWave can put in front.
+    ///
+    /// Empty chunks are passed over. Programs that capture write one in place of each picture that they lost, so later
+    /// pictures come too early. A file has some if the `totalFrames` of its header exceeds the number of pictures.
     virtual Templates::SharedPtr<DataIO::SliceSource> enableSliceSource(std::uint32_t itemId);
 
     /// Makes `info` take a stream's word from the second half of the chunk id in its super index.

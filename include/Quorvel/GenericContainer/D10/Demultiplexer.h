@@ -25,7 +25,8 @@ public:
 
     /// Returns the source of whole system items, as SystemItemAnalyzer takes them.
     Templates::SharedPtr<DataIO::SliceSource> enableSystemsSliceSource();
-    /// These three return the data of the items' elements, without any headers.
+    /// These three return the data of the items' elements, without any headers. An MPEG2VideoEssenceAnalyzer for D-10
+    /// takes the pictures, and an AES3EssenceAnalyzer the sound.
     Templates::SharedPtr<DataIO::SliceSource> enablePictureSliceSource();
     Templates::SharedPtr<DataIO::SliceSource> enableAudioSliceSource();
     Templates::SharedPtr<DataIO::SliceSource> enableAuxiliaryBlockSource();

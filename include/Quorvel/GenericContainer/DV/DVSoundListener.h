@@ -12,7 +12,8 @@ public:
     virtual ~DVSoundListener() = default;
 
     /// Receives the sound of one channel frame: two interleaved channels of 16-bit little-endian PCM. `channelPair` is
-    /// the number of the DIF channel, 0 to 3. A sample that holds the audio error code has become 0.
+    /// the number of the DIF channel, 0 to 3. A sample that holds the audio error code has become 0. There is no call
+    /// for a channel frame without sound.
     virtual void handleSoundFrame(std::unique_ptr<DataIO::Slice> audio, unsigned int channelPair) = 0;
 };
 

@@ -27,11 +27,13 @@ public:
     /// Returns the source of the DIF data. They keep their audio blocks, and a DVEssenceAnalyzer does not look at TF1
     /// by default, so a host that wraps them beside the PCM calls `ignoreAudio(true)` on that analyzer.
     Templates::SharedPtr<DataIO::SliceSource> enablePictureSliceSource();
-    /// Returns the source of two interleaved channels of 16-bit little-endian PCM. It gives an empty slice, not
-    /// silence, for a picture without sound in that pair. Throws InvalidValue unless the number is below
-    /// `audioPairCount()`.
+    /// Returns the source of two interleaved channels of 16-bit little-endian PCM. Pictures without sound in that pair
+    /// add nothing to it: later sound moves up, and a pair that the recording does not use stays empty. A host that
+    /// needs silence there reads the stream a second time, with a DVEssenceAnalyzer and a DVSoundListener. A DVListener
+    /// tells the sampling rate. Throws InvalidValue unless the number is below `audioPairCount()`.
     Templates::SharedPtr<DataIO::SliceSource> enableAudioSliceSource(unsigned int audioPairNumber);
-    /// Reads the first picture and returns the number of pairs that its format has room for, or 0 if there is none.
+    /// Reads the first picture and returns the number of pairs that its format has room for, whether they are used or
+    /// not, or 0 if there is none.
     unsigned int audioPairCount() const;
 
     /// Decides whether the pictures get TF1 set, which marks their audio as not valid. By default they do.

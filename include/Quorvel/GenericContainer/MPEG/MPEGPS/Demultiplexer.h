@@ -14,6 +14,9 @@ class PSListener;
 /// Splits an MPEG-2 program stream (ISO/IEC 13818-1) or an MPEG-1 system stream into its elementary streams, which
 /// analyzers can read. Private stream 1 is one stream here, whatever it holds.
 ///
+/// Pictures and sound seldom start together, and the outputs have no time stamps that would tell how far they are
+/// apart. A host that needs those reads each stream with a `PESParser` over the whole input instead.
+///
 /// A host enables every stream that it wants before it reads any of them, because what goes by of the others is lost.
 ///
 /// The outputs may be read by different threads, which keep in step, and may outlive the demultiplexer. Reading one

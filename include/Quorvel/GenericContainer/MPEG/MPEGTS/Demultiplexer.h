@@ -17,6 +17,9 @@ class TSListener;
 /// Packets have 188 bytes, 192 with the arrival times that camcorders write, or 204 with parity bytes. They are passed
 /// on as they come: error indicators, scrambling and continuity counters are not looked at.
 ///
+/// Pictures and sound seldom start together, in recordings too. The time stamps that the `PESParser` reads tell how far
+/// they are apart.
+///
 /// A host enables every stream that it wants before it reads any of them, because what goes by of the others is lost.
 ///
 /// The outputs may be read by different threads, which keep in step, and may outlive the demultiplexer. Reading one
