@@ -19,8 +19,8 @@ public:
     virtual ~Demultiplexer_impl();
 
     /// Reads on until the output of `item` has got data or the input ends. About `size` bytes are wanted, but to wait
-    /// for all of them would queue too much of faster items, whose data goes to their outputs. The caller holds the
-    /// mutex.
+    /// for all of them would queue too much of faster items, whose data goes to their outputs. What the input has
+    /// behind its last whole packet must be read too, or the outputs do not end. The caller holds the mutex.
     virtual void readItem(unsigned int item, long long size) = 0;
 
     /// Returns a source that reads the output of the item. All sources of one item share that output, which lives as

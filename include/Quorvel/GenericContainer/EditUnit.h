@@ -11,6 +11,8 @@ namespace Quorvel::GenericContainer {
 
 /// The bits of the flags of an index entry (SMPTE ST 377-1).
 namespace IndexFlags {
+/// Decoding can start here. The I picture of an open GOP does not have this flag, since the B pictures that are stored
+/// behind it and shown before it need the GOP before.
 inline constexpr unsigned char RANDOM_ACCESS = 0x80;
 inline constexpr unsigned char SEQUENCE_HEADER = 0x40;
 inline constexpr unsigned char FORWARD_PREDICTION = 0x20;

@@ -37,7 +37,8 @@ public:
     /// Proposes the edit rate. An analyzer whose essence has a rate of its own may keep that, and one that has begun to
     /// read may throw InvalidState.
     virtual void editRate(Templates::Rational<int> const& rate) = 0;
-    /// Sets the most bytes that may be passed over in search of the start of an edit unit.
+    /// Sets how many bytes may be passed over in search of the start of an edit unit. They do not get into the file. At
+    /// first none may, so that a gap between two edit units usually ends the essence.
     virtual void maximumToSkip(unsigned long long byteCount) = 0;
     virtual unsigned long long maximumToSkip() const = 0;
 

@@ -52,6 +52,8 @@ public:
     virtual bool isCBE() const = 0;
     virtual int boundedEditUnitSize() const = 0;
     virtual void setBoundedEditUnitSize(int size) { boundedEditUnitSize_ = size; }
+    /// Is true for essence that is predicted from other edit units. Otherwise the index takes neither prediction flags
+    /// nor offsets from the codec.
     virtual bool containsTemporalDependencies() const { return false; }
     virtual Utils::TimeCode currentTimeCode() const { return {}; }
     virtual unsigned char desiredBERSize() const { return 4; }
@@ -78,17 +80,21 @@ protected:
     // These hooks read one block, in this order.
 
     /// Moves the reader to the start of the next block, passing over at most `maxSkip` bytes, which go into `result`.
-    /// Returns false when there is no such start.
+    /// That is `maximumToSkip`, which is 0 unless it has been set. Returns false when there is no such start.
     virtual bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& result) = 0;
     /// Returns the first bytes of the block in one piece. Null stands for an empty header.
     virtual std::unique_ptr<DataIO::Slice> readHeader() = 0;
     virtual bool decodeHeader(DataIO::Slice const& header) = 0;
-    /// Appends the rest of the block to the empty chain.
+    /// Appends the rest of the block to the empty chain. `reader().readAligned(size)` ends the essence where bytes are
+    /// missing; `reader().read(size, body)` only appends fewer.
     virtual void readBody(DataIO::Chain& body) = 0;
     /// Judges the whole block, header and body.
     virtual bool validateBody(DataIO::Chain const& block) = 0;
+    /// Gives the index flags, which are RANDOM_ACCESS at first. Those of the last block count for the edit unit.
     virtual void setEditUnitParams(signed char& /*temporalReference*/, unsigned char& /*flags*/) {}
     virtual bool canDetermineTemporalOffset() const { return false; }
+    /// Returns how many edit units later the picture is stored that is shown at the stored position of this one. That
+    /// is rarely known without reading ahead.
     virtual signed char editUnitTemporalOffset();
     virtual bool canDetermineKeyFrameOffset() const { return false; }
     virtual signed char editUnitKeyFrameOffset();
@@ -158,7 +164,8 @@ protected:
     /// Returns the bounded size that the host has set if it is positive, and else the codec's own.
     int hostBoundedSizeOr(int ownSize) const { return boundedEditUnitSize_ > 0 ? boundedEditUnitSize_ : ownSize; }
 
-    /// The rate is 0 while it is not known.
+    /// The rate is 0 while it is not known. The codec sets it in `decodeHeader` at the latest, unless the container
+    /// does: edit units without a duration all become one.
     Templates::Rational<int> editRate_;
     /// This is the size that the host has set, or -1.
     int boundedEditUnitSize_ = -1;

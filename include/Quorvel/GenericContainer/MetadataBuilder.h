@@ -90,7 +90,8 @@ protected:
         Types::UniversalLabel const& dataDefinition, Templates::Rational<int> const& editRate, long long samples = 1);
 
     /// Makes and attaches a descriptor with SampleRate and EssenceContainer, linked to the track that was made last.
-    /// Throws InvalidMetadataSet when the key does not stand for a set of that class.
+    /// For sound, too, `sampleRate` is the edit rate, in which the duration of the descriptor counts. Throws
+    /// InvalidMetadataSet when the key does not stand for a set of that class.
     template <typename Descriptor>
     Descriptor& createDescriptor(
         KLV::Key const& key, Types::UniversalLabel const& containerLabel, Templates::Rational<int> const& sampleRate)

@@ -10,8 +10,9 @@ enum class PackedAnalyzerType { Plain = 0, PelluxStitched = 1 };
 
 /// Hands out each 'pack' box of a stream as one edit unit; docs/packed-pictures.md has the format.
 ///
-/// A stream of ordinary planes gets no track and no descriptor. A stream whose plane is a grid of AVC tiles gets both,
-/// for the whole picture; to parse the tiles, the analyzer reads some frames ahead.
+/// A stream of ordinary planes gets no track and no descriptor, so take the `PelluxUncompressedEssenceAnalyzer` for
+/// that. A stream whose plane is a grid of AVC tiles gets both, for the whole picture; to parse the tiles, the analyzer
+/// reads some frames ahead.
 ///
 /// Damaged boxes, bytes between two frames and tiles that differ from each other throw InvalidFormat. With validation,
 /// which is on by default, so does a frame with other planes than the first. A last frame that is cut short is dropped.
