@@ -46,8 +46,6 @@ TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
     for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"docs")))
         documents.push_back(L"docs/" + file.path().filename().wstring());
     for (std::wstring const& document : documents) {
-        if (document == L"docs/adding-a-codec.md")
-            continue;
         for (std::string const& block : codeBlocksOf(document))
             EXPECT_NE(programs.find(block), std::string::npos)
                 << "No program has this code of " << Utils::wstringToString(document) << " any more:\n"
