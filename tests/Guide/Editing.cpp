@@ -21,7 +21,10 @@ bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& chang
         auto const metadata = partition->metadata();
         if (!metadata)
             continue;
+        auto const status = Metadata::verifyPartitionMetadataStatus(*metadata, true);
         change(metadata);
+        if (Metadata::verifyPartitionMetadataStatus(*metadata, true) < status)
+            throw std::runtime_error("The change leaves a required property without a value.");
 
         // The primer pack gets the properties that the sets have. With `true`, `serialize` would add all that they may
         // have, for which other programs leave no room.
@@ -96,7 +99,8 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
         }
     }
     copyUpTo(bytes.absoluteOffset() + bytes.remaining() - indexSize);
-    index.serialize(copy);
+    if (indexSize > 0)
+        index.serialize(copy);
     if (!copy.flush())
         throw std::runtime_error("The copy cannot be written.");
 }

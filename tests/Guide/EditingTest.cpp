@@ -180,6 +180,10 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
 {
     auto const before = Tests::readFile(file_);
     EXPECT_FALSE(renameTo(std::wstring(4096, L'x').c_str()));
+    Change const incomplete = [](auto const& metadata) {
+        metadata->createMetadataSet(StructuralMetadataKeys::identification());
+    };
+    EXPECT_THROW(edit(file_.c_str(), dictionary_, incomplete), std::runtime_error);
     EXPECT_TRUE(Tests::readFile(file_) == before);
 
     EXPECT_TRUE(renameTo(L"Sunrise"));

@@ -21,12 +21,17 @@ SharedPtr<Metadata::PartitionMetadata> headerMetadataOf(wchar_t const* path, Dic
 {
     DataIO::File::FileDataSource file(path, -1);
     MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    return reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+    auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+    if (!metadata)
+        throw std::runtime_error("The file has no header metadata.");
+    return metadata;
 }
 
 void saveXML(Metadata::PartitionMetadata& metadata, wchar_t const* path)
 {
     XMLBuilder::OwnedDocument const document = XMLBuilder::partition2XML(&metadata, false, false);
+    if (!document)
+        throw std::runtime_error("The header metadata has no Preface.");
     XMLUtils::domToFile(document.get(), path, XMLUtils::EncodingType::UTF8);
 }
 
