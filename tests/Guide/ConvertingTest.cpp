@@ -1,0 +1,282 @@
+// This is the code of docs/converting.md, which uses the library as a host does.
+
+#include "Guide.h"
+
+#include "../../examples/wrap/AVCAnalyzer.h"
+
+#include <Quorvel/DataIO/MultipleSliceSource.h>
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
+#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+#include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
+#include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
+#include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
+#include <Quorvel/OPBuilders/OPAtomBuilder.h>
+#include <Support/Paths.h>
+#include <Support/Programs.h>
+#include <Support/TemporaryFolder.h>
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+namespace {
+
+using namespace GenericContainer;
+using Rate = Templates::Rational<int>;
+using Stream = SharedPtr<DataIO::SliceSource>;
+
+template <typename Kind, typename... Arguments>
+SharedPtr<Kind> make(unsigned char wrappingScheme, Arguments... arguments)
+{
+    SharedPtr<Kind> analyzer(new Kind(arguments...));
+    analyzer->wrappingScheme(wrappingScheme);
+    analyzer->validate(true); // A stream that changes its format would end quietly without that.
+    return analyzer;
+}
+
+// VC-3, JPEG 2000 and most ProRes do not tell their rate, so they get this one. The wrapping scheme is 1 for frame
+// wrapping and 2 for clip wrapping.
+Analyzer analyzerOf(std::wstring const& kind, Stream const& essence, Rate const& rate, unsigned char scheme = 1)
+{
+    if (kind == L"m2v")
+        return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, essence, false, 0xE0);
+    if (kind == L"h264") { // AVC-Intra also needs rp2027_2007_Constraints(true, false).
+        SharedPtr<DataIO::SliceReader> const reader(new DataIO::SliceReader(essence));
+        auto const pictures = make<Wrap::AVCAnalyzer>(scheme, reader, 0xE0);
+        pictures->validate(false); // Interlaced streams may change their field order.
+        return pictures;
+    }
+    if (kind == L"dv")
+        return make<DV::DVEssenceAnalyzer>(scheme, essence, nullptr);
+    if (kind == L"vc3") {
+        auto const pictures = make<VC3::VC3EssenceAnalyzer>(scheme, essence, rate, VC3::DONT_SEARCH_SYNC_WORD);
+        pictures->skipHeaderVersionValidation(true); // Some encoders write a wrong version.
+        return pictures;
+    }
+    if (kind == L"prores") {
+        auto const pictures = make<ProRes::ProResEssenceAnalyzer>(scheme, essence, 10); // 4:4:4 has 12 bits.
+        pictures->editRate(rate);
+        return pictures;
+    }
+    if (kind == L"j2c") {
+        using Kind = JPEG2000::JPEG2000EssenceAnalyzer; // The colours may also be RGB or XYZ.
+        Analyzer const pictures(new Kind(essence, rate, Kind::WrappingScheme{scheme}, Kind::YCBCR, false));
+        pictures->maximumToSkip(4096); // This drops the boxes of JP2 files.
+        return pictures;
+    }
+    if (kind == L"wav")
+        return make<Wave::WaveEssenceAnalyzer>(scheme, essence);
+    if (kind == L"mp2")
+        return make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(scheme, essence, false, 0xC0);
+    if (kind == L"aac") // ffmpeg 5.1 does not know it in MXF files.
+        return make<MPEG::AAC::AACEssenceAnalyzer>(scheme, essence);
+    throw std::runtime_error("This kind of essence is not known.");
+}
+
+void describePictures(SourcePackage const& source)
+{
+    std::list<TimelineTrack*> tracks;
+    getAllEssenceTracks(source, tracks);
+    for (TimelineTrack const* const track : tracks) {
+        auto* const descriptor = fileDescriptorForTrack(source, track->trackID()->value());
+        if (auto* const pictures = dynamic_cast<GenericPictureEssenceDescriptor*>(descriptor)) {
+            Types::Rational const aspectRatio(16, 9);
+            pictures->aspectRatio(&aspectRatio);
+            pictures->colorPrimaries(&ColorPrimariesULs::itu709());
+            pictures->captureGamma(&TransferCharacteristicsULs::itu709());
+            pictures->codingEquations(&CodingEquationsULs::itu709());
+        }
+    }
+}
+
+// Opens files one after another. One that is missing or empty throws, since all later pictures would come too early.
+class Files : public DataIO::SliceSourceSwitcher {
+public:
+    explicit Files(std::vector<std::wstring> paths) : paths_(std::move(paths)) {}
+
+    Stream timeToSwitch(unsigned long long, Stream) override
+    {
+        if (next_ == paths_.size())
+            return nullptr;
+        Stream const file = openFile(paths_[next_].c_str());
+        if (file->endOfStream())
+            throw std::runtime_error("A file is empty.");
+        ++next_;
+        return file;
+    }
+
+private:
+    std::vector<std::wstring> paths_;
+    std::size_t next_ = 0;
+};
+
+Stream openFiles(std::vector<std::wstring> paths)
+{
+    return Stream(new DataIO::MultipleSliceSource(std::make_unique<Files>(std::move(paths)), UINT64_MAX));
+}
+
+// Makes the container of a clip-wrapped file, which has one track.
+std::unique_ptr<Source> containerOf(std::wstring const& kind, Stream const& essence, Utils::TimeCode const& start,
+    Rate const& rate, SharedPtr<Metadata::PartitionMetadata> const& metadata)
+{
+    Analyzer const analyzer = analyzerOf(kind, essence, rate, /*scheme*/ 2);
+    // The edit units of PCM are single samples here. The analyzer hands out 40 ms at a time, which is much faster.
+    if (auto* const sound = dynamic_cast<Wave::WaveEssenceAnalyzer*>(analyzer.get())) {
+        sound->editRate(sound->audioSamplingRate());
+        sound->groupEditUnits(sound->audioSamplingRate().numerator() / 25);
+    }
+    if (!analyzer->preload())
+        throw std::runtime_error("The input cannot be read.");
+    ClipWrapper::Wrapper wrapper(metadata, Wrappings::multipleWrapping(), analyzer->editRate(), nullptr, 0);
+    wrapper.defaultStartTimecode(true, start.hours(), start.minutes(), start.seconds(), start.frames());
+    wrapper.suppressTimecodeDiscontinuities(true);
+    wrapper.addAnalyzer(analyzer, 0, false);
+    return wrapper.commit();
+}
+
+void wrapAsClip(std::wstring const& kind, Stream const& essence, Utils::TimeCode const& start, Rate const& rate,
+    wchar_t const* output, Dictionary const& dictionary)
+{
+    auto const builder = newFile(dictionary);
+    std::unique_ptr<Source> container = containerOf(kind, essence, start, rate, builder->metadata());
+    builder->createMaterialPackage(start, rate, 0, 1)->addPackage(0, *container->sourcePackage());
+    writeFile(*builder, std::move(container), 0, output); // With 0, all essence is in one partition.
+}
+
+void wrapAsOPAtom(std::wstring const& kind, Stream const& essence, Utils::TimeCode const& start, Rate const& rate,
+    wchar_t const* output, Dictionary const& dictionary)
+{
+    Types::UUID const product(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
+    OPBuilders::OPAtomBuilder builder(
+        dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, FORMAT_VERSION);
+    std::unique_ptr<Source> container = containerOf(kind, essence, start, rate, builder.metadata());
+    SourcePackage const& source = *container->sourcePackage();
+    builder.createMaterialPackage(start, rate)->addPackage(0, source);
+    builder.topLevelFilePackage(source);
+    writeFile(builder, std::move(container), 0, output);
+}
+
+// The tests begin here.
+
+class Converting : public testing::Test {
+protected:
+    /// Returns the codec, the rate and the number of pictures.
+    static std::string picturesOf(std::wstring const& file)
+    {
+        return Tests::ffprobe(
+            "-select_streams v -count_packets -show_entries stream=codec_name,r_frame_rate,nb_read_packets", file);
+    }
+
+    ~Converting() override { std::filesystem::current_path("/"); }
+
+    Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
+    Tests::TemporaryFolder const folder_;
+    std::wstring const clip_ = folder_ / L"clip.mxf";
+    Rate const rate_{30000, 1001};
+    Utils::TimeCode const start_{30, 10, 0, 0, 0, true, false};
+};
+
+TEST_F(Converting, WrapsPicturesInEachForm)
+{
+    std::string const pictures = "-f lavfi -i testsrc2=s=720x480:r=30000/1001 -frames:v 5 ";
+    std::wstring const mp4 = Tests::ffmpeg(pictures + "-pix_fmt yuv420p -c:v libx264", folder_ / L"pictures.mp4");
+    struct {
+        wchar_t const* kind;
+        std::string arguments;
+        char const* codec;
+    } const rows[]{
+        {L"m2v", pictures + "-c:v mpeg2video -bf 2", "mpeg2video"},
+        {L"h264", "-i " + Tests::shellWord(mp4) + " -c copy", "h264"},
+        {L"dv", pictures + "-pix_fmt yuv411p", "dvvideo"},
+        {L"vc3", pictures + "-s 1280x720 -c:v dnxhd -b:v 110M -pix_fmt yuv422p -f dnxhd", "dnxhd"},
+        {L"prores", pictures + "-c:v prores_ks -f rawvideo", "prores"},
+        {L"j2c", pictures + "-c:v jpeg2000 -pix_fmt yuv422p -format jp2 -f rawvideo", "jpeg2000"},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.codec);
+        std::wstring const input = Tests::ffmpeg(row.arguments, folder_ / (std::wstring(L"pictures.") + row.kind));
+        std::string const expected = row.codec + std::string(",30000/1001,5");
+        wrap({analyzerOf(row.kind, openFile(input.c_str()), rate_)}, clip_.c_str(), dictionary_);
+        EXPECT_THAT(picturesOf(clip_), testing::StartsWith(expected));
+        if (row.kind == std::wstring(L"prores"))
+            continue;
+        wrapAsOPAtom(row.kind, openFile(input.c_str()), start_, rate_, clip_.c_str(), dictionary_);
+        EXPECT_THAT(picturesOf(clip_), testing::StartsWith(expected));
+    }
+}
+
+TEST_F(Converting, WrapsPicturesAndSoundIntoOneFileOrSeveral)
+{
+    std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
+    Tests::ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 3 -c:v dnxhd -b:v 110M -pix_fmt yuv422p "
+                  "-f dnxhd",
+        L"pictures.vc3");
+    for (wchar_t const* const name : {L"left.wav", L"right.wav"})
+        Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2", name);
+    Dictionary const& dictionary = dictionary_;
+
+    Rate const rate(30000, 1001);
+    std::vector<Analyzer> const analyzers{
+        analyzerOf(L"vc3", openFile(L"pictures.vc3"), rate),
+        analyzerOf(L"wav", openFile(L"left.wav"), rate),
+        analyzerOf(L"wav", openFile(L"right.wav"), rate),
+    };
+    wrap(analyzers, L"clip.mxf", dictionary);
+
+    EXPECT_EQ(Tests::ffprobe("-count_packets -show_entries stream=codec_name,nb_read_packets", L"clip.mxf"),
+        "dnxhd,3\npcm_s16le,3\npcm_s16le,3\n");
+
+    Utils::TimeCode const start(30, 10, 0, 0, 0, /*dropFrame*/ true, false);
+    wrapAsOPAtom(L"vc3", openFile(L"pictures.vc3"), start, rate, L"pictures.mxf", dictionary);
+    wrapAsOPAtom(L"wav", openFile(L"left.wav"), start, rate, L"left.mxf", dictionary);
+
+    wrapAsClip(L"wav", openFile(L"left.wav"), start, rate, L"clip.mxf", dictionary);
+    auto const samplesOf = [](char const* file) {
+        return Tests::outputOf("ffmpeg -v error -i " + std::string(file) + " -f s16le -");
+    };
+    EXPECT_EQ(samplesOf("left.mxf"), samplesOf("left.wav"));
+    EXPECT_EQ(samplesOf("clip.mxf"), samplesOf("left.wav"));
+    EXPECT_EQ(Tests::outputOf("mediainfo --Inform='General;%Format_Profile%, %Format_Settings%' left.mxf"),
+        "OP-Atom, Closed / Complete\n");
+    EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", L"left.mxf"), "10:00:00;00\n");
+}
+
+TEST_F(Converting, JoinsPicturesOnlyWhenAllAreThere)
+{
+    Tests::ffmpeg("-f lavfi -i testsrc2=s=64x64:r=25 -frames:v 3 -pix_fmt yuv422p -c:v jpeg2000 -format j2k",
+        folder_ / L"%d.j2c");
+    auto const join = [&](std::vector<std::wstring> names) {
+        for (std::wstring& name : names)
+            name = folder_ / name;
+        wrap({analyzerOf(L"j2c", openFiles(names), 25)}, clip_.c_str(), dictionary_);
+    };
+    join({L"1.j2c", L"2.j2c", L"3.j2c"});
+    EXPECT_EQ(picturesOf(clip_), "jpeg2000,25/1,3\n");
+    EXPECT_THROW(join({L"1.j2c", L"missing.j2c", L"3.j2c"}), Exceptions::IOError);
+    Tests::writeFile(folder_ / L"2.j2c", {});
+    EXPECT_THROW(join({L"1.j2c", L"2.j2c", L"3.j2c"}), std::runtime_error);
+}
+
+TEST_F(Converting, KeepsWhatIsSaidOfThePictures)
+{
+    std::wstring const input = Tests::ffmpeg(
+        "-f lavfi -i testsrc2=s=720x480:r=30000/1001 -frames:v 2 -c:v mpeg2video", folder_ / L"pictures.m2v");
+    auto const builder = newFile(dictionary_);
+    auto container = containerOf(L"m2v", openFile(input.c_str()), start_, rate_, builder->metadata());
+    describePictures(*container->sourcePackage());
+    builder->createMaterialPackage(start_, rate_, 0, 1)->addPackage(0, *container->sourcePackage());
+    writeFile(*builder, std::move(container), 0, clip_.c_str());
+    EXPECT_THAT(
+        Tests::ffprobe("-show_entries stream=display_aspect_ratio,color_space,color_transfer,color_primaries", clip_),
+        testing::StartsWith("16:9,bt709,bt709,bt709"));
+}
+
+} // namespace

@@ -1,0 +1,178 @@
+// This is the code of docs/sound.md, which uses the library as a host does.
+
+#include "Guide.h"
+
+#include <Quorvel/DataIO/Slice.h>
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Essence/Converters/S331MMux.h>
+#include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
+#include <Quorvel/Essence/Wave/WaveWriter.h>
+#include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/EditUnit.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
+#include <Support/Paths.h>
+#include <Support/Programs.h>
+#include <Support/TemporaryFolder.h>
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+#include <sstream>
+
+namespace {
+
+using namespace GenericContainer;
+using Seconds = Templates::Rational<long long>;
+
+Seconds durationOf(Analyzer const& pictures)
+{
+    Seconds duration = 0;
+    for (EditUnit unit; pictures->nextEditUnit(unit); unit.data.clear())
+        duration = duration + Seconds(unit.duration);
+    return duration;
+}
+
+struct Sound {
+    std::wstring file;
+    Seconds duration = 0; // With 0, the file is taken to its end.
+};
+
+// Writes a WAVE file with some channels of others, which are counted from 0. Each part is cut to its duration, or
+// filled up with silence.
+void writeSound(std::vector<Sound> const& parts, std::vector<int> const& channels, wchar_t const* output)
+{
+    using Essence::Converters::S331MMuxHelpers::PCMWaveReader;
+    int const lastChannel = *std::max_element(channels.begin(), channels.end());
+    DataIO::File::FileDataSink sink(output, false, 128 * 1024);
+    std::optional<Essence::Wave::WaveWriter> writer;
+    int bits = 0, samplingRate = 0;
+    for (Sound const& part : parts) {
+        SharedPtr<PCMWaveReader> const wave(new PCMWaveReader(openFile(part.file.c_str())));
+        if (!wave->preload() || wave->bitsPerSample() < 16 || wave->numberOfChannels() <= lastChannel)
+            throw std::runtime_error("A file is no PCM of 16 bits or more, or lacks a channel.");
+        if (!writer) {
+            bits = wave->bitsPerSample();
+            samplingRate = wave->samplesPerSecond();
+            writer.emplace(sink, bits, samplingRate, channels.size(), Essence::Wave::FORMAT_TAG_PCM);
+        } else if (wave->bitsPerSample() != bits || int(wave->samplesPerSecond()) != samplingRate) {
+            throw std::runtime_error("The files differ in their format.");
+        }
+
+        DataIO::SliceReader sound(wave);
+        std::size_t const frameSize = wave->numberBlockAlign(), sampleSize = frameSize / wave->numberOfChannels();
+        for (long long i = 0; part.duration == 0 || Seconds(i, samplingRate) < part.duration; ++i) {
+            bool const hasEnded = !sound.hasData(frameSize);
+            if (hasEnded && part.duration == 0)
+                break;
+            auto const frame = hasEnded ? nullptr : sound.readAligned(frameSize);
+            for (int const channel : channels) {
+                std::uint32_t sample = 0;
+                if (frame)
+                    std::memcpy(&sample, frame->data() + channel * sampleSize, sampleSize);
+                writer->writeSample(sample);
+            }
+        }
+    }
+    sink.seek(0);
+    writer->updateHeader();
+    if (!sink.flush())
+        throw std::runtime_error("The sound cannot be written.");
+}
+
+void wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& soundFiles, Utils::TimeCode const& start,
+    wchar_t const* output, Dictionary const& dictionary)
+{
+    using AES3::AES3EssenceAnalyzer;
+    using MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer;
+    SharedPtr<MPEG2VideoEssenceAnalyzer> const pictures(
+        new MPEG2VideoEssenceAnalyzer(openFile(pictureFile), /*d10*/ true, 0xE0));
+    pictures->validate(true); // The essence would end quietly at a picture that is not D-10.
+    if (!pictures->preload())
+        throw std::runtime_error("The pictures cannot be read.");
+    Templates::Rational<int> const rate = pictures->editRate();
+
+    SharedPtr<Essence::Converters::S331MMux> const elements(new Essence::Converters::S331MMux(rate));
+    for (std::wstring const& file : soundFiles)
+        elements->addWaveStream(openFile(file.c_str()));
+    auto const bitRate = pictures->bitrate() == 30'000'000   ? AES3EssenceAnalyzer::BITRATE_30_MBPS
+                         : pictures->bitrate() == 40'000'000 ? AES3EssenceAnalyzer::BITRATE_40_MBPS
+                                                             : AES3EssenceAnalyzer::BITRATE_50_MBPS;
+    Analyzer const sound(new AES3EssenceAnalyzer(elements, bitRate, false));
+    Analyzer const systemItems(new Multiplexer::SystemItemGenerator(rate, start, Wrappings::multipleWrapping()));
+
+    auto const builder = newFile(dictionary);
+    Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
+    mux.kagSize(512);
+    for (Analyzer const& analyzer : {Analyzer(pictures), sound, systemItems})
+        mux.addAnalyzer(analyzer, /*pad*/ true, 0, false); // All content packages of D-10 have one size.
+    std::unique_ptr<Source> container = mux.commit();
+    builder->createMaterialPackage(start, rate, 0, 1)->addPackage(0, *container->sourcePackage());
+    writeFile(*builder, std::move(container), 0, output);
+}
+
+// The tests begin here.
+
+class Sounds : public testing::Test {
+protected:
+    std::wstring stereo(wchar_t const* name, char const* frequencies, char const* seconds)
+    {
+        return Tests::ffmpeg(
+            std::string("-f lavfi -i aevalsrc='") + frequencies + "':s=48000:d=" + seconds, folder_ / name);
+    }
+    static std::string samplesOf(std::wstring const& file, std::string const& filter)
+    {
+        return Tests::outputOf(
+            "ffmpeg -v error -i " + Tests::shellWord(file) + " -af '" + filter + "' -c:a pcm_s16le -f s16le -");
+    }
+
+    Tests::TemporaryFolder const folder_;
+    std::wstring const output_ = folder_ / L"output.wav";
+};
+
+TEST_F(Sounds, StartEachTakeWithItsPicturesAndTakeTheChosenChannels)
+{
+    std::wstring const longer = stereo(L"longer.wav", "sin(900*t)|sin(1300*t)", "0.113");
+    std::wstring const shorter = stereo(L"shorter.wav", "sin(1700*t)|sin(2100*t)", "0.09");
+    Seconds const threeFrames(3 * 1001, 30000);
+    writeSound({{shorter, threeFrames}, {longer, threeFrames}, {shorter}}, {1, 0}, output_.c_str());
+
+    constexpr int SAMPLES = 4805; // Three frames last 4804.8 samples.
+    std::string const swapped = "pan=stereo|c0=c1|c1=c0,";
+    std::string const cut = "apad,atrim=end_sample=" + std::to_string(SAMPLES);
+    EXPECT_EQ(samplesOf(output_, "anull"),
+        samplesOf(shorter, swapped + cut) + samplesOf(longer, swapped + cut) + samplesOf(shorter, swapped + "anull"));
+}
+
+TEST_F(Sounds, AreNotJoinedWhenTheyDiffer)
+{
+    std::wstring const sound = stereo(L"sound.wav", "sin(900*t)|sin(1300*t)", "0.01");
+    std::wstring const deeper =
+        Tests::ffmpeg("-f lavfi -i anoisesrc=d=0.01:r=48000 -ac 2 -c:a pcm_s24le", folder_ / L"deeper.wav");
+    EXPECT_THROW(writeSound({{sound}, {deeper}}, {0}, output_.c_str()), std::runtime_error);
+    EXPECT_THROW(writeSound({{sound}}, {2}, output_.c_str()), std::runtime_error) << "There is no third channel.";
+}
+
+TEST_F(Sounds, GoWithTheirPicturesIntoD10)
+{
+    std::wstring const pictures = Tests::dataFile(L"mpeg2-d10-rate.m2v"); // three of them, at 25 Hz and 30 Mbit/s
+    std::wstring const sound = stereo(L"sound.wav", "sin(900*t)|sin(1300*t)", "0.2");
+    std::wstring const clip = folder_ / L"clip.mxf";
+    Utils::TimeCode const start(25, 10, 0, 0, 0, false, false);
+    wrapD10(pictures.c_str(), {sound, sound}, start, clip.c_str(), loadDictionary(Tests::dictionaryFile().c_str()));
+
+    EXPECT_EQ(Tests::outputOf("mediainfo --Inform='Audio;%Format_Settings_Wrapping%' " + Tests::shellWord(clip)),
+        "Frame (D-10)\n");
+    std::istringstream places(Tests::ffprobe("-select_streams v -show_entries packet=pos", clip));
+    int first = 0, second = 0, third = 0;
+    places >> first >> second >> third;
+    EXPECT_EQ(second - first, third - second) << "All content packages have one size.";
+    Seconds const duration = durationOf(
+        Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(pictures.c_str()), /*d10*/ true, 0xE0)));
+    EXPECT_EQ(duration, Seconds(3, 25));
+    EXPECT_EQ(samplesOf(clip, "pan=stereo|c0=c2|c1=c3"), samplesOf(sound, "atrim=end_sample=5760"));
+}
+
+} // namespace
