@@ -30,8 +30,8 @@ namespace {
 using namespace GenericContainer;
 using Rate = Templates::Rational<int>;
 
-// An organisation has labels of its own below the node 0e.xx that SMPTE has given it. For essence with a mapping, such
-// as HEVC, the SMPTE registers have the labels.
+// The SMPTE registers have the labels of essence with a published mapping. Other essence takes labels below the node
+// 0e.xx that SMPTE has given your organisation.
 constexpr KLV::ValueLabel<"01.0e.7f.01.01.00.00.00.00"> CODING;
 constexpr KLV::ValueLabel<"01.0e.7f.01.02.01.00.00.00"> FRAME_WRAPPED;
 constexpr KLV::ValueLabel<"01.0e.7f.01.02.02.00.00.00"> CLIP_WRAPPED;
