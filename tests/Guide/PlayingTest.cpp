@@ -1,0 +1,385 @@
+// The functions at the head of this file are the code of docs/playing.md.
+
+#include "Guide.h"
+
+#include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/DataIO/StreamingDataSource.h>
+#include <Quorvel/Essence/Converters/S331MDemux.h>
+#include <Quorvel/MXFIO/EssenceReader.h>
+#include <Quorvel/MXFIO/Reader2.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Utils/Text.h>
+#include <Support/Paths.h>
+#include <Support/Programs.h>
+#include <Support/Reading.h>
+#include <Support/TemporaryFolder.h>
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <list>
+#include <map>
+#include <thread>
+
+namespace {
+
+/// This stands for the host's decoders and its screen.
+class Player {
+public:
+    void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size)
+    {
+        essence[trackID].append(reinterpret_cast<char const*>(bytes), size);
+    }
+    void endPacket(std::uint32_t trackID, long long position) { positions[trackID].push_back(position); }
+
+    std::map<std::uint32_t, std::string> essence;
+    std::map<std::uint32_t, std::vector<long long>> positions;
+};
+
+using Seconds = Templates::Rational<long long>;
+using Unit = MXFIO::EssenceReader::ElementEditUnit;
+
+// This is an open file. It borrows the source.
+struct Clip {
+    Clip(DataIO::RandomAccessDataSource& source, Dictionary const& dictionary)
+        : reader(source, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
+          partition(*reader.backwardFirstPartitionWithFinalMetadata()),
+          metadata(partition.metadata()),
+          package(materialPackageOf(metadata.get())),
+          essence(reader, *findPreface(*metadata), package, false, false, nullptr)
+    {
+        // A recording that is not finished goes on behind the durations in its header metadata.
+        essence.readRollout(partition.partitionPack().isOpen());
+        // Sound on its own may count samples, and would come one at a time.
+        std::list<TimelineTrack*> tracks;
+        getAllEssenceTracks(package, tracks);
+        auto const countsFrames = [](auto* track) { return track->editRate() && track->editRate()->value() < 1000; };
+        if (std::none_of(tracks.begin(), tracks.end(), countsFrames))
+            essence.changeMasterEditRate(25);
+    }
+
+    MXFIO::Reader2 reader;
+    MXFIO::Partition& partition;
+    SharedPtr<Metadata::PartitionMetadata> metadata;
+    MaterialPackage& package;
+    MXFIO::EssenceReader essence;
+};
+
+// This is the format of PCM. All other essence has no channels here.
+struct PCM {
+    explicit PCM(Unit const& unit) : isD10(unit.editUnit.packet->key()[12] == 6)
+    {
+        auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(unit.descriptor);
+        auto const* const coding = sound ? sound->soundEssenceCompression() : nullptr;
+        bool const isCompressed = coding && (*coding)[11] == 2; // as in 06.0E.2B.34.04.01.01.xx.04.02.02.02
+        bool const isPCM = isD10 || (dynamic_cast<WAVEAudioEssenceDescriptor const*>(sound) && !isCompressed);
+        if (!isPCM || !sound || !sound->channelCount() || !sound->quantizationBits() || !sound->audioSamplingRate())
+            return;
+        channels = sound->channelCount()->value();
+        bytesPerSample = (sound->quantizationBits()->value() + 7) / 8;
+        samplingRate = Seconds(sound->audioSamplingRate()->value());
+    }
+
+    bool isD10;
+    unsigned int channels = 0;
+    unsigned int bytesPerSample = 0;
+    Seconds samplingRate;
+};
+
+struct Range {
+    std::uint64_t begin, end;
+};
+
+// Returns the bytes of a packet that play. PCM is cut to the sample, and all else has to be decoded whole.
+Range playedBytes(Unit const& unit, PCM const& format, Seconds const& start, bool playsRollout)
+{
+    constexpr std::uint64_t ALL = std::numeric_limits<std::uint64_t>::max();
+    if (format.channels == 0)
+        return {0, ALL};
+    if (unit.duration == 0)
+        return {0, 0};
+
+    // An edit unit may be a frame or a sample. A seek leads to the start of one, and `start` may lie behind that.
+    auto const& counts = unit.editUnit;
+    long long const rollout = playsRollout ? 0 : counts.rollout;
+    Seconds const editRate = (Seconds(counts.duration) - counts.precharge - rollout - counts.excess) / unit.duration;
+    Seconds const precharge = std::max<Seconds>(counts.precharge, start * editRate % 1 - counts.position);
+    auto const bytesOf = [&](Seconds const& editUnits) -> std::uint64_t {
+        Seconds const samples = editUnits / editRate * format.samplingRate + Seconds(1, 2);
+        return samples.numerator() / samples.denominator() * format.channels * format.bytesPerSample;
+    };
+    return {bytesOf(precharge), rollout > 0 ? bytesOf(counts.duration - rollout) : ALL};
+}
+
+// This makes PCM of the sound of D-10, which is SMPTE 331M, whatever its descriptor says.
+class D10Sound : public Essence::Converters::S331MDemux {
+public:
+    D10Sound(PCM const& format, std::function<void(KLV::Value&)> take)
+        : S331MDemux(format.channels),
+          take_(std::move(take))
+    {
+        ignoreValidChannelFlag(true);
+        downQuantize(true);
+        forceBitsPerSample(8 * format.bytesPerSample);
+    }
+
+    void handleGroupFormat(std::uint8_t, Templates::Rational<int> const&, std::uint8_t) override {}
+    void handleGroupData(std::size_t group, KLV::Value& samples) override
+    {
+        if (group == 0) // The other channels are not used.
+            take_(samples);
+    }
+
+private:
+    std::function<void(KLV::Value&)> take_;
+};
+
+void play(Clip& clip, Seconds const& start, Player& player)
+{
+    if (!clip.essence.seek(start))
+        throw std::runtime_error("The clip is not that long.");
+
+    std::vector<std::uint8_t> buffer(256 * 1024);
+    for (Unit unit;;) {
+        clip.essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
+        if (!unit.editUnit.packet)
+            break;
+        PCM const format(unit);
+        Range const played = playedBytes(unit, format, start, clip.essence.readRollout());
+        auto const take = [&](KLV::Value& value) {
+            std::uint64_t left = played.end - value.skip(played.begin);
+            while (std::uint64_t const size =
+                       value.readUpTo(buffer.data(), std::min<std::uint64_t>(buffer.size(), left))) {
+                player.take(unit.trackID, buffer.data(), size);
+                left -= size;
+            }
+        };
+        KLV::Value& value = unit.editUnit.packet->value();
+        if (format.isD10 && format.channels > 0)
+            D10Sound(format, take).handleData(value);
+        else
+            take(value);
+        player.endPacket(unit.trackID, unit.editUnit.position);
+    }
+}
+
+std::map<std::uint32_t, FileDescriptor const*> descriptorsOf(MaterialPackage const& package) // by TrackID
+{
+    std::map<std::uint32_t, FileDescriptor const*> descriptors;
+    std::list<TimelineTrack*> tracks;
+    getAllEssenceTracks(package, tracks);
+    for (TimelineTrack const* const track : tracks) {
+        Sequence const& clips = *track->sequence();
+        auto const* const clip = clips.structuralComponentsCount() > 0
+                                     ? dynamic_cast<SourceClip const*>(clips.structuralComponent(0))
+                                     : nullptr;
+        auto const* const source = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
+        if (source && clip->sourceTrack() && track->trackID())
+            descriptors[track->trackID()->value()] = fileDescriptorForTrack(*source, clip->sourceTrack()->value());
+    }
+    return descriptors;
+}
+
+// This file grows until the host sets `hasEnded`, which it does when the recorder has stopped or failed.
+class Recording : public DataIO::RandomAccessDataSource, public DataIO::StreamingDataSource {
+public:
+    Recording(std::filesystem::path const& path, std::atomic<bool> const& hasEnded)
+        : path_(path),
+          file_(path, std::ios::binary),
+          hasEnded_(hasEnded)
+    {
+    }
+
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
+    {
+        file_.clear(); // It may have met the end, which has moved since.
+        file_.seekg(position_);
+        file_.read(reinterpret_cast<char*>(buffer), size);
+        if (file_.bad())
+            throw std::runtime_error("The recording cannot be read.");
+        position_ += file_.gcount();
+        return file_.gcount();
+    }
+    std::uint64_t absoluteOffset() const override { return position_; }
+    std::uint64_t remaining() const override { return std::filesystem::file_size(path_) - position_; }
+    std::uint64_t seek(std::uint64_t position) override
+    {
+        return position_ = std::min<std::uint64_t>(position, std::filesystem::file_size(path_));
+    }
+    std::uint64_t skip(std::uint64_t size) override
+    {
+        std::uint64_t const start = position_;
+        return seek(start + std::min(size, remaining())) - start;
+    }
+    void discard() override { skip(remaining()); }
+
+    // Only when the recording has ended is its size final, so that is asked first.
+    bool complete() override { return hasEnded_; }
+    bool endOfStream() const override { return hasEnded_ && remaining() == 0; }
+    bool finalSize(std::uint64_t& size) override
+    {
+        bool const isFinal = hasEnded_;
+        size = std::filesystem::file_size(path_);
+        return isFinal;
+    }
+
+private:
+    std::filesystem::path path_;
+    std::ifstream file_;
+    std::atomic<bool> const& hasEnded_;
+    std::uint64_t position_ = 0;
+};
+
+// Starts as near to the present end as the index reaches, which may be some seconds, and goes on to the last frame.
+void join(Clip& recording, Player& player)
+{
+    Seconds end = recording.essence.indexableDuration();
+    if (Seconds const soFar = packageDurationInSeconds(recording.package); soFar >= 0)
+        end = std::min(end, soFar);
+    play(recording, std::max<Seconds>(end - Seconds(1, 1000), 0), player);
+}
+
+// The tests begin here.
+
+using testing::ElementsAre;
+using testing::NotNull;
+using testing::Pair;
+using testing::WhenDynamicCastTo;
+
+/// Plays a file from a time on.
+Player played(std::wstring const& path, Seconds const& start)
+{
+    static Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
+    DataIO::File::FileDataSource file(path.c_str(), 32 * 1024);
+    Clip clip(file, dictionary);
+    Player player;
+    play(clip, start, player);
+    return player;
+}
+
+TEST(Playing, StartsSoundAtTheVerySample)
+{
+    Tests::TemporaryFolder const folder;
+    std::string const pictures = "-f lavfi -i testsrc2=s=96x64:r=", sound = " -f lavfi -i anoisesrc=r=48000 -t 1 ";
+    struct {
+        std::string options;
+        int sampleSize;
+    } const files[] = {
+        {pictures + "25" + sound + "-c:v mpeg2video -c:a pcm_s24le", 3},
+        {pictures + "30000/1001" + sound + "-c:v mpeg2video -c:a pcm_s16le", 2},
+        {sound + "-c:a pcm_s16le -f mxf_opatom", 2},
+        {"-f lavfi -i testsrc=s=720x608:r=25" + sound +
+                "-c:v mpeg2video -pix_fmt yuv422p -g 1 -b:v 30M -minrate 30M -maxrate 30M -bufsize 1200000 "
+                "-rc_init_occupancy 1200000 -c:a pcm_s16le -ac 4 -f mxf_d10",
+            8},
+    };
+    for (auto const& [options, sampleSize] : files) {
+        std::wstring const file = Tests::ffmpeg(options, folder / L"clip.mxf");
+        std::string const codec = sampleSize == 3 ? "s24le" : "s16le";
+        std::string const samples =
+            Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:a -f " + codec + " -");
+        for (int const start : {0, 1, 1601, 1602, 24'000, 47'000})
+            EXPECT_TRUE(played(file, {start, 48'000}).essence.rbegin()->second == samples.substr(start * sampleSize))
+                << options << " from sample " << start;
+    }
+}
+
+TEST(Playing, CutsSoundWhereTheClipOfThePackageDoes)
+{
+    Tests::TemporaryFolder const folder;
+    std::wstring const file = folder / L"clip.mxf";
+    std::string const whole = played(Tests::dataFile(L"opatom-pcm.mxf"), 0).essence.begin()->second;
+    auto clip = Tests::readFile(Tests::dataFile(L"opatom-pcm.mxf"));
+    constexpr std::size_t SEQUENCE_DURATION = 3646, CLIP_DURATION = 3743, CLIP_START = 3755, INDEX_SID = 4801;
+    ByteCoders::storeBigEndian<std::uint64_t>(20'000, &clip[SEQUENCE_DURATION]);
+    ByteCoders::storeBigEndian<std::uint64_t>(20'000, &clip[CLIP_DURATION]);
+    ByteCoders::storeBigEndian<std::uint64_t>(1000, &clip[CLIP_START]);
+    for (std::uint8_t const indexSID : {clip[INDEX_SID], std::uint8_t{0}}) { // Without its index, it is one packet.
+        clip[INDEX_SID] = indexSID;
+        Tests::writeFile(file, clip);
+        EXPECT_TRUE(played(file, 0).essence.begin()->second == whole.substr(2 * 1000, 2 * 20'000));
+    }
+
+    // The label of MPEG sound takes the place of two optional properties. Such sound has to be decoded whole.
+    constexpr std::size_t CONTAINER_DURATION = 4654, AVERAGE_BYTES_PER_SECOND = 4705;
+    std::vector<std::uint8_t> const compression{
+        0x3D, 0x06, 0, 16, 6, 0xE, 0x2B, 0x34, 4, 1, 1, 1, 4, 2, 2, 2, 3, 2, 5, 0};
+    clip.erase(clip.begin() + AVERAGE_BYTES_PER_SECOND, clip.begin() + AVERAGE_BYTES_PER_SECOND + 8);
+    clip.erase(clip.begin() + CONTAINER_DURATION, clip.begin() + CONTAINER_DURATION + 12);
+    clip.insert(clip.begin() + CONTAINER_DURATION, compression.begin(), compression.end());
+    Tests::writeFile(file, clip);
+    EXPECT_TRUE(played(file, 0).essence.begin()->second == whole);
+}
+
+TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
+{
+    Tests::TemporaryFolder const folder;
+    constexpr std::size_t PICTURE_SIZE = 96 * 64;
+    auto const decoded = [](std::wstring const& file) {
+        return Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) +
+                               " -map 0:v -vsync passthrough -pix_fmt gray -f rawvideo -");
+    };
+    for (char const* const codec : {"mpeg2video", "libx264 -pix_fmt yuv420p"}) {
+        std::wstring const file = Tests::ffmpeg(
+            "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 -g 12 -bf 2 -c:v " + std::string(codec), folder / L"clip.mxf");
+        std::string const pictures = decoded(file);
+        for (int const wanted : {5, 13, 23}) {
+            Player const player = played(file, {wanted, 25});
+            Tests::writeString(folder / L"stream", player.essence.begin()->second);
+            std::size_t const hidden = -player.positions.begin()->second.front();
+            EXPECT_TRUE(decoded(folder / L"stream").substr(hidden * PICTURE_SIZE, PICTURE_SIZE) ==
+                        pictures.substr(wanted * PICTURE_SIZE, PICTURE_SIZE))
+                << codec << " from picture " << wanted;
+        }
+    }
+}
+
+TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
+{
+    Tests::TemporaryFolder const folder;
+    std::wstring const file = Tests::ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i anoisesrc=r=48000 -t 21 "
+                                            "-c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le",
+        folder / L"recording.mxf");
+    auto const whole = played(file, 0).essence;
+
+    std::string bytes = Tests::readString(file);
+    constexpr std::size_t STATUS = 14, FOOTER_PARTITION = 44;
+    bytes[STATUS] = Packs::PartitionPack::OPEN_INCOMPLETE;
+    bytes.replace(FOOTER_PARTITION, 8, 8, '\0');
+    std::string const duration("\2\2\0\x8\0\0\0\0\0\0\2\xD", 12); // of 525 frames
+    for (std::size_t at = 0; (at = bytes.find(duration, at)) != std::string::npos;)
+        bytes.replace(at, 12, std::string("\2\2\0\x8\0\0\0\0\0\0\1\0", 12));
+
+    std::size_t const soFar = bytes.size() * 9 / 10;
+    Tests::writeString(file, std::string_view(bytes).substr(0, soFar));
+    std::atomic<bool> hasEnded = false;
+    Recording source(Utils::wstringToString(file), hasEnded);
+    Clip clip(source, loadDictionary(Tests::dictionaryFile().c_str()));
+    std::thread recorder([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+        std::ofstream(Utils::wstringToString(file), std::ios::binary | std::ios::app) << bytes.substr(soFar);
+        hasEnded = true;
+    });
+    Player player;
+    join(clip, player);
+    recorder.join();
+    for (auto const& [trackID, essence] : player.essence) {
+        EXPECT_TRUE(whole.at(trackID).ends_with(essence));
+        EXPECT_THAT(player.positions[trackID].size(), testing::AllOf(testing::Gt(20U), testing::Lt(400U)));
+    }
+}
+
+TEST(Playing, TellsTheTracksOfAFile)
+{
+    Tests::OpenFile const file(Tests::dataFile(L"op1a-mpeg2-pcm.mxf"));
+    auto const descriptors = descriptorsOf(file.materialPackage());
+    EXPECT_THAT(descriptors, ElementsAre(Pair(2, WhenDynamicCastTo<MPEG2VideoDescriptor const*>(NotNull())),
+                                 Pair(3, WhenDynamicCastTo<WAVEAudioEssenceDescriptor const*>(NotNull()))));
+}
+
+} // namespace
