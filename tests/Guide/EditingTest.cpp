@@ -91,11 +91,14 @@ Change recorded(Change const& change)
 using namespace Metadata::DMS1::DMS1MetadataKeys;
 using namespace Metadata::DMS1::DMS1MetadataULs;
 
+// Adds a framework that owns a set with the title.
 void describe(Metadata::DescriptiveMetadataHolder& holder, DMSegment* segment, KLV::Key const& framework,
     std::wstring const& title)
 {
     Metadata::MetadataSet* const description = holder.createFramework(segment, Types::UniversalLabel(framework));
-    set(*description, frameworkTitle(), Types::UTF16String(title.c_str()));
+    Metadata::MetadataSet* const owned = holder.getMetadata()->createMetadataSet(titles());
+    dynamic_cast<Metadata::BatchReferenceElement&>(*description->find(titlesSets())).append(owned);
+    set(*owned, mainTitle(), Types::UTF16String(title.c_str()));
 }
 
 void addTitle(SharedPtr<Metadata::PartitionMetadata> const& metadata, std::wstring const& title)
