@@ -54,9 +54,8 @@ bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& chang
     return !copies.empty();
 }
 
-void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary)
+void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
 {
-    constexpr std::uint64_t ROOM = 64 * 1024; // for each copy of the header metadata
     DataIO::File::FileDataSource file(input, -1);
     DataIO::File::FileDataSource bytes(input, 0);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
@@ -68,7 +67,7 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         Packs::PartitionPack const& pack = partition->partitionPack();
         places[pack.thisPartition()] = pack.thisPartition() + added;
-        added += pack.headerByteCount() > 0 ? ROOM : 0;
+        added += pack.headerByteCount() > 0 ? room : 0;
     }
 
     DataIO::File::FileDataSink copy(output, false, 128 * 1024);
@@ -90,12 +89,12 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
         pack.thisPartition(places[pack.thisPartition()]);
         pack.previousPartition(places[pack.previousPartition()]);
         pack.footerPartition(places[pack.footerPartition()]);
-        pack.headerByteCount(pack.headerByteCount() + (hasMetadata ? ROOM : 0));
+        pack.headerByteCount(pack.headerByteCount() + (hasMetadata ? room : 0));
         pack.serialize(copy);
         index.add(pack.bodySID(), pack.thisPartition());
         if (hasMetadata) {
             copyUpTo(partition->indexTableAbsoluteOffset());
-            Utils::writeFillKLV(copy, ROOM, 4);
+            Utils::writeFillKLV(copy, room, 4);
         }
     }
     copyUpTo(bytes.absoluteOffset() + bytes.remaining() - indexSize);

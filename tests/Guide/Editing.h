@@ -9,4 +9,4 @@
 using Change = std::function<void(SharedPtr<Metadata::PartitionMetadata> const&)>;
 
 bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& change);
-void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary);
+void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room);

@@ -246,7 +246,7 @@ TEST_F(Editing, DescribesScenesOfAFileWithoutRoom)
     };
     Tests::writeFile(file_, Tests::readFile(input));
     EXPECT_FALSE(edit(file_.c_str(), dictionary_, change));
-    copyWithRoom(input.c_str(), file_.c_str(), dictionary_);
+    copyWithRoom(input.c_str(), file_.c_str(), dictionary_, 64 * 1024);
     EXPECT_TRUE(edit(file_.c_str(), dictionary_, change));
     EXPECT_EQ(essenceOf(file_), essenceOf(input));
     EXPECT_TRUE(Tests::OpenFile(file_).essence()->seek(1));
