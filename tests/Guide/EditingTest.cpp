@@ -3,6 +3,7 @@
 #include "Editing.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataKeys.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
@@ -201,6 +202,18 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
 
     Tests::writeFile(file_, {});
     EXPECT_FALSE(renameTo(L"Sunrise")) << "The file has no header metadata.";
+}
+
+TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
+{
+    auto const before = Tests::readFile(Tests::dataFile(L"opatom-pcm.mxf"));
+    Tests::writeFile(file_, before);
+    EXPECT_THROW(renameTo(std::wstring(40'000, L'x').c_str()), Exceptions::BaseException);
+    EXPECT_TRUE(Tests::readFile(file_) == before);
+
+    std::string const name(61, 'x');
+    EXPECT_TRUE(renameTo(std::wstring(61, L'x').c_str()));
+    EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", file_), name + "\n");
 }
 
 TEST_F(Editing, SetsAPropertyThatHasNoSetter)
