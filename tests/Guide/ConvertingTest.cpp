@@ -42,8 +42,8 @@ SharedPtr<Kind> make(unsigned char wrappingScheme, Arguments... arguments)
     return analyzer;
 }
 
-// VC-3, JPEG 2000 and most ProRes do not tell their rate, so they get this one. The wrapping scheme is 1 for frame
-// wrapping and 2 for clip wrapping.
+// `rate` is that of the pictures, since many streams do not tell it. The wrapping scheme is 1 for frame wrapping and 2
+// for clip wrapping.
 Analyzer analyzerOf(std::wstring const& kind, Stream const& essence, Rate const& rate, unsigned char scheme = 1)
 {
     if (kind == L"m2v")
@@ -51,6 +51,7 @@ Analyzer analyzerOf(std::wstring const& kind, Stream const& essence, Rate const&
     if (kind == L"h264") { // AVC-Intra also needs rp2027_2007_Constraints(true, false).
         SharedPtr<DataIO::SliceReader> const reader(new DataIO::SliceReader(essence));
         auto const pictures = make<Wrap::AVCAnalyzer>(scheme, reader, 0xE0);
+        pictures->editRate(rate);
         pictures->validate(false); // Interlaced streams may change their field order.
         return pictures;
     }
