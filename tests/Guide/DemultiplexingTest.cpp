@@ -8,6 +8,7 @@
 #include <Quorvel/DataIO/SyncWordFinder.h>
 #include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/Essence/MPEG/PESParser.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVInfo.h>
 #include <Quorvel/GenericContainer/DV/DVListener.h>
@@ -22,6 +23,7 @@
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
+#include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -93,7 +95,7 @@ long long ticksBetween(std::uint64_t from, std::uint64_t to)
     return static_cast<std::int64_t>((to - from) << 31) >> 31;
 }
 
-// Moves to the next sequence header or parameter set, and returns the time of the I picture behind it.
+// Moves to the next GOP whose time is known, and returns that of its I picture.
 std::uint64_t moveToGOP(Stream const& pictures)
 {
     bool const isH264 = pictures.type == H264;
@@ -102,10 +104,11 @@ std::uint64_t moveToGOP(Stream const& pictures)
         auto startCode = pictures.bytes->readAligned(4);
         int const value = startCode->data()[3];
 
-        // The time of a packet is that of the first picture that begins in it, which may be one of the GOP before.
+        // A GOP begins with a sequence header, or with a parameter set in H.264. The time of its packet is that of the
+        // first picture that begins there, which may be one of the GOP before.
         std::uint64_t const time = pictures.packets->pts();
-        bool const isStart = isH264 ? (value & 0x1F) == 7 : value == 0xB3;
-        if (isStart && time != 0 && time != timeOfLastPicture) {
+        bool const isGOP = isH264 ? (value & 0x1F) == 7 : value == 0xB3;
+        if (isGOP && time != 0 && time != timeOfLastPicture) {
             DataIO::Chain zeroByte; // It belongs to the start codes of H.264.
             before.chopEnd(isH264 ? 1 : 0, zeroByte);
             pictures.bytes->unget(std::move(startCode));
@@ -117,7 +120,7 @@ std::uint64_t moveToGOP(Stream const& pictures)
     }
 }
 
-// Returns when the GOP begins to be shown. That may be with a B picture, which is stored behind the I picture.
+// Returns when the first picture of the GOP is shown. In an open GOP that is a B picture, stored behind the I picture.
 std::uint64_t startOfGOP(Stream const& pictures, std::uint64_t timeOfI)
 {
     DataIO::SliceReader& bytes = *pictures.bytes;
@@ -161,10 +164,10 @@ std::vector<Analyzer> inStep(std::vector<Stream> const& streams)
     for (std::size_t i = 1; i < streams.size(); ++i) {
         streams[i].bytes->hasData();
         if (streams[i].type == AAC)
-            moveTo(*streams[i].bytes, 0x0040F0FF, 0x00C0F6FF); // an ADTS header
+            moveTo(*streams[i].bytes, 0x0040F0FF, 0x00C0F6FF); // Here is an ADTS header.
         times.push_back(streams[i].packets->pts());
         while (ticksBetween(times[i], start) < 0) {
-            pictures.bytes->skip(5); // the start code of this GOP
+            pictures.bytes->skip(5); // This passes over the start code.
             start = startOfGOP(pictures, moveToGOP(pictures));
         }
     }
@@ -190,7 +193,7 @@ std::vector<Analyzer> inStep(std::vector<Stream> const& streams)
 class DVSound : public DataIO::BufferSliceSource, DV::DVListener, DV::DVSoundListener {
 public:
     static constexpr int SAMPLING_RATE = 48'000;
-    static constexpr int SAMPLE_SIZE = 4; // two channels of 16 bits
+    static constexpr int SAMPLE_SIZE = 4; // This is that of two channels with 16 bits.
 
     DVSound(SharedPtr<DataIO::SliceSource> const& stream, unsigned int pair) : analyzer_(stream, this), pair_(pair)
     {
@@ -271,6 +274,8 @@ protected:
     Tests::TemporaryFolder const folder_;
 };
 
+constexpr double FRAME_OF_SOUND = 0.0241; // in seconds
+
 /// Returns the second at which the essence begins in one of the elementary streams of a file, as ffmpeg sees it.
 double startOf(std::string const& essence, std::wstring const& file, std::string const& stream)
 {
@@ -292,7 +297,6 @@ double startOf(std::string const& essence, std::wstring const& file, std::string
 
 TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
 {
-    constexpr double FRAME_OF_SOUND = 0.0241;
     struct {
         char const* label;
         std::string coding;
@@ -327,6 +331,25 @@ TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
             EXPECT_NEAR(startOf(tracks[0], whole, "v"), startOf(tracks[1], whole, "a"), FRAME_OF_SOUND);
         }
     }
+}
+
+TEST_F(Demultiplexing, GoesOnInStepInANewFileWhereBytesWereLost)
+{
+    std::wstring const file = Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -f lavfi -i anoisesrc=r=48000 -t 4 "
+                                            "-c:v mpeg2video -g 12 -bf 2 -c:a aac",
+        folder_ / L"whole.ts");
+    constexpr std::size_t PACKET_SIZE = 188;
+    std::string stream = Tests::readString(file);
+    std::string const startOfSoundPacket = "\x47\x41\x01"; // PID 0x101, with payload_unit_start_indicator
+    std::size_t lost = stream.size() / PACKET_SIZE / 3 * PACKET_SIZE;
+    while (stream.compare(lost, startOfSoundPacket.size(), startOfSoundPacket) != 0)
+        lost += PACKET_SIZE;
+    stream.erase(lost + PACKET_SIZE, PACKET_SIZE);
+
+    auto const streams = openTransportStream(Tests::pieces({stream}));
+    EXPECT_THROW(wrapAndRead(inStep(streams)), Exceptions::NotImplemented) << "The sound has lost bytes.";
+    auto const tracks = wrapAndRead(inStep(streams));
+    EXPECT_NEAR(startOf(tracks.at(0), file, "v"), startOf(tracks.at(1), file, "a"), FRAME_OF_SOUND);
 }
 
 TEST_F(Demultiplexing, PutsSilenceWhereDVHasNoSound)
