@@ -5,6 +5,7 @@
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/KLV/Reader.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
@@ -50,8 +51,10 @@ void checkSets(MXFIO::Reader const& reader, MXFIO::Partition const& partition, F
         try {
             if (packet->key()[4] == SET)
                 metadata.load(*packet);
-        } catch (Exceptions::BaseException const& failure) {
-            faults.push_back("A set is damaged: " + Utils::wstringToString(failure.message()));
+        } catch (Exceptions::InvalidLength const&) {
+            faults.push_back("A set is cut off.");
+        } catch (Exceptions::InvalidMetadataSet const&) {
+            faults.push_back("A set is damaged.");
         }
     }
     auto const status = Metadata::verifyPartitionMetadataStatus(metadata, true);
@@ -97,7 +100,7 @@ void checkEssence(MXFIO::Reader& reader, Preface const& preface, MaterialPackage
             faults.push_back("Track " + std::to_string(trackID) + " is too short.");
 }
 
-// Returns nothing for a file that is whole.
+// Returns nothing for a file that is whole. A source that fails throws, as the file may be in order.
 Faults faultsOf(DataIO::RandomAccessDataSource& file, Dictionary const& dictionary)
 {
     Faults faults;
@@ -115,7 +118,7 @@ Faults faultsOf(DataIO::RandomAccessDataSource& file, Dictionary const& dictiona
         if (MaterialPackage const* const package = findPackage(metadata.get(), faults))
             checkEssence(reader, *findPreface(*metadata), *package, faults);
     } catch (Exceptions::IOError const&) {
-        throw; // The disk has failed, which tells nothing of the file.
+        throw;
     } catch (Exceptions::BaseException const& failure) {
         faults.push_back(Utils::wstringToString(failure.message()));
     }
@@ -214,7 +217,7 @@ TEST_F(Checking, TellsWhatIsWrong)
     } const rows[] = {
         {"never finished", [](Bytes& bytes) { bytes[14] = Packs::PartitionPack::OPEN_INCOMPLETE; }},
         {"A set lacks a required property", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[2] = 0xFF; }},
-        {"A set is damaged", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[3] = 38; }},
+        {"A set is cut off", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[3] = 38; }},
         {"Track 3 is too short", [&](Bytes& bytes) { find(bytes, SOUND_KEY, bytes.size() / 2)[12] = 0x17; }},
     };
     for (auto const& [fault, damage] : rows) {
@@ -223,6 +226,37 @@ TEST_F(Checking, TellsWhatIsWrong)
         EXPECT_THAT(check(bytes), Contains(HasSubstr(fault)));
     }
     EXPECT_THAT(check(Tests::readFile(Tests::dataFile(L"as11-header.mxf"))), Contains("There is no essence."));
+}
+
+/// Fails at one of its reads, counted from 0.
+class FailingSource : public DataIO::BorrowedDataSource {
+public:
+    FailingSource(std::span<std::uint8_t const> bytes, int read) : BytesDataSource(bytes), countdown(read) {}
+
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
+    {
+        if (countdown-- == 0)
+            throw Exceptions::IOError("The disk has failed.", __FILE__, __LINE__);
+        return BytesDataSource::read(buffer, size);
+    }
+
+    int countdown;
+};
+
+TEST_F(Checking, TellsFailingSourcesFromFaultyFiles)
+{
+    Bytes const file = Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf"));
+    int read = 0;
+    for (bool isOver = false; !isOver; read += 7) {
+        FailingSource source(file, read);
+        try {
+            EXPECT_THAT(faultsOf(source, dictionary_), IsEmpty());
+            isOver = source.countdown >= 0;
+            EXPECT_TRUE(isOver) << "The failure of read " << read << " is hidden.";
+        } catch (Exceptions::IOError const&) {
+        }
+    }
+    EXPECT_GT(read, 100);
 }
 
 TEST_F(Checking, CountsOnlyStreamsThatHaveComeWhole)

@@ -168,6 +168,13 @@ void play(Clip& clip, Seconds const& start, Player& player)
     }
 }
 
+void playFile(wchar_t const* path, Dictionary const& dictionary, Seconds const& start, Player& player)
+{
+    DataIO::File::FileDataSource file(path, 32 * 1024); // Small packets go through a buffer of this size.
+    Clip clip(file, dictionary);
+    play(clip, start, player);
+}
+
 std::map<std::uint32_t, FileDescriptor const*> descriptorsOf(MaterialPackage const& package) // by TrackID
 {
     std::map<std::uint32_t, FileDescriptor const*> descriptors;
@@ -251,14 +258,11 @@ using testing::NotNull;
 using testing::Pair;
 using testing::WhenDynamicCastTo;
 
-/// Plays a file from a time on.
 Player played(std::wstring const& path, Seconds const& start)
 {
     static Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
-    DataIO::File::FileDataSource file(path.c_str(), 32 * 1024);
-    Clip clip(file, dictionary);
     Player player;
-    play(clip, start, player);
+    playFile(path.c_str(), dictionary, start, player);
     return player;
 }
 
