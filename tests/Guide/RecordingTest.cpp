@@ -108,8 +108,8 @@ public:
     explicit Recorder(Settings settings) : settings_(std::move(settings)), inputs_(settings_.sampleSizes.size()) {}
     ~Recorder() { endFile(); } // Then the futures wait until their files are closed.
 
-    // Takes a whole frame of pictures or data, or any number of samples. Throws what has ended a file too early; the
-    // recording then goes on in a new one.
+    // Takes a whole frame of pictures or data, or any number of samples. Throws what has ended a file too early, but
+    // has taken the bytes then too, and the recording goes on in a new file.
     void add(std::size_t stream, std::string_view bytes)
     {
         std::lock_guard const lock(mutex_);
