@@ -62,14 +62,15 @@ Analyzer analyzerOf(std::wstring const& kind, Stream const& essence, Rate const&
         pictures->skipHeaderVersionValidation(true); // Some encoders write a wrong version.
         return pictures;
     }
-    if (kind == L"prores") {
-        auto const pictures = make<ProRes::ProResEssenceAnalyzer>(scheme, essence, 10); // 4:4:4 has 12 bits.
+    if (kind == L"prores") { // 4:4:4 has 12 bits, and that of ffmpeg needs validate(false).
+        auto const pictures = make<ProRes::ProResEssenceAnalyzer>(scheme, essence, 10);
         pictures->editRate(rate);
         return pictures;
     }
-    if (kind == L"j2c") {
-        using Kind = JPEG2000::JPEG2000EssenceAnalyzer; // The colours may also be RGB or XYZ.
-        Analyzer const pictures(new Kind(essence, rate, Kind::WrappingScheme{scheme}, Kind::YCBCR, false));
+    if (kind == L"j2c" || kind == L"j2c-rgb") {
+        using Kind = JPEG2000::JPEG2000EssenceAnalyzer;
+        auto const colours = kind == L"j2c" ? Kind::YCBCR : Kind::RGB; // JPEG 2000 does not tell them.
+        Analyzer const pictures(new Kind(essence, rate, Kind::WrappingScheme{scheme}, colours, false));
         pictures->maximumToSkip(4096); // This drops the boxes of JP2 files.
         return pictures;
     }
