@@ -120,7 +120,7 @@ public:
         recordFrames();
     }
 
-    // Returns when all files are closed.
+    // Returns when all files are closed, or throws what has kept one from it.
     void stop()
     {
         std::unique_lock lock(mutex_);
