@@ -6,6 +6,7 @@
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/Essence/Converters/S331MDemux.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
@@ -160,10 +161,13 @@ void play(Clip& clip, Seconds const& start, Player& player)
             }
         };
         KLV::Value& value = unit.editUnit.packet->value();
-        if (format.isD10 && format.channels > 0)
-            D10Sound(format, take).handleData(value);
-        else
-            take(value);
+        try {
+            if (format.isD10 && format.channels > 0)
+                D10Sound(format, take).handleData(value);
+            else
+                take(value);
+        } catch (Exceptions::InvalidLength const&) { // The file ends within a packet of D-10 sound.
+        }
         player.endPacket(unit.trackID, unit.editUnit.position);
     }
 }
@@ -290,6 +294,11 @@ TEST(Playing, StartsSoundAtTheVerySample)
         for (int const start : {0, 1, 1601, 1602, 24'000, 47'000})
             EXPECT_TRUE(played(file, {start, 48'000}).essence.rbegin()->second == samples.substr(start * sampleSize))
                 << options << " from sample " << start;
+        if (sampleSize == 8) { // D-10 may end within an element.
+            std::string const bytes = Tests::readString(file);
+            Tests::writeString(file, bytes.substr(0, bytes.find("\xD\1\3\1\6\1\x10", bytes.size() / 2) + 10'000));
+            EXPECT_GT(played(file, 0).essence.rbegin()->second.size(), samples.size() / 3);
+        }
     }
 }
 
