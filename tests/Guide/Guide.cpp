@@ -54,8 +54,10 @@ void wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Diction
         mux.addAnalyzer(analyzer, false, 0, false);
     std::unique_ptr<Source> container = mux.commit();
 
-    // The material package plays every track of the source package.
-    SourcePackage const& source = *container->sourcePackage();
+    // The source package describes the essence. What its analyzers cannot know, such as the colours, is set here.
+    SourcePackage& source = *container->sourcePackage();
+
+    // The material package plays every track of it.
     builder->createMaterialPackage(startTimecode(source), rate, 0, 1)->addPackage(0, source);
     writeFile(*builder, std::move(container), 10, output);
 }

@@ -16,6 +16,7 @@
 #include <Quorvel/OPBuilders/GenericOPBuilder.h>
 #include <Quorvel/Utils/Text.h>
 
+#include <functional>
 #include <stdexcept>
 #include <vector>
 
