@@ -1,9 +1,9 @@
-# What `cmake --install` gives a host: headers, docs, library, CMake package and pkg-config file; dictionary/ adds its own.
+# What `cmake --install` gives a host: headers, docs, examples, library, CMake package and pkg-config file; dictionary/ adds its own.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS quorvel EXPORT QuorvelTargets)
 install(DIRECTORY include/Quorvel DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
-install(DIRECTORY docs DESTINATION ${CMAKE_INSTALL_DATADIR}/quorvel)
+install(DIRECTORY docs examples DESTINATION ${CMAKE_INSTALL_DATADIR}/quorvel)
 
 install(EXPORT QuorvelTargets NAMESPACE Quorvel:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
 set(DICTIONARY ${CMAKE_INSTALL_DATADIR}/quorvel/mxf.bin)
