@@ -43,10 +43,11 @@ bool MultipleSliceSource::findSource() const
     if (current_ && !currentHasEnded())
         return true;
     while (vainQuestions_ < MAX_VAIN_QUESTIONS) {
+        auto const last = current_;
         current_ = switcher_->timeToSwitch(position_, current_);
-        if (current_) {
+        endedByException_ = endedByException_ && current_ == last;
+        if (current_ && !endedByException_) {
             vainQuestions_ = 0;
-            endedByException_ = false;
             return true;
         }
         ++vainQuestions_;

@@ -73,6 +73,14 @@ TEST_F(MultipleSliceSourceTest, EndsWhenFiveQuestionsBringNothing)
     EXPECT_EQ(questions, 6) << "Nobody is asked behind the end.";
 }
 
+TEST_F(MultipleSliceSourceTest, EndsWhenTheSwitcherKeepsASourceThatHasThrown)
+{
+    Source const connection = piecesOfConnection({"01"});
+    auto source = join(std::vector<Source>(10, connection));
+    EXPECT_EQ(readAll(source), "01|");
+    EXPECT_TRUE(source.endOfStream());
+}
+
 TEST_F(MultipleSliceSourceTest, ReadsUpToItsLimitAndSkipsBeyond)
 {
     auto source = join({pieces({"0123"}), pieces({"4567", "89"})}, 6);
