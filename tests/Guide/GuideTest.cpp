@@ -67,7 +67,7 @@ TEST_F(Guide, TellsFailuresApart)
     };
     EXPECT_EQ(wrapPicture(Tests::dataFile(L"mpeg2-open-gop.m2v")), "");
     EXPECT_THAT(wrapPicture(folder_ / L"missing.m2v"), testing::HasSubstr("No such file"));
-    EXPECT_EQ(wrapPicture(sound), "The first input cannot be read.");
+    EXPECT_EQ(wrapPicture(sound), "The pictures cannot be read.");
 }
 
 /// A static object of the host is older than all that the library makes while
