@@ -81,7 +81,7 @@ public:
     /// is called after the first edit unit was described, and again by `finalize`.
     virtual void customizeDescriptor(Metadata::Structural::FileDescriptor& descriptor);
     /// Announces the duration of the essence in seconds, with its precharge, so that the header has it before the
-    /// essence is written.
+    /// essence is written. The tracks last no longer than that, and what follows is rollout.
     virtual void setDuration(Templates::Rational<int> const& seconds);
     /// Returns -1 when no duration is known.
     virtual Templates::Rational<int> getDuration() const;

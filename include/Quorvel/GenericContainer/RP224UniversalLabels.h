@@ -17,6 +17,7 @@ public:
         ESSENCE_AAC_ADTS = 2,
         ESSENCE_AAC_LATM_LOAS = 3,
         ESSENCE_ACES = 4,
+        /// The samples are stored as those of BWF.
         ESSENCE_AES3 = 5,
         ESSENCE_ALAW = 6,
         ESSENCE_ANC = 7,

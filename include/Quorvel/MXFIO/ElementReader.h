@@ -82,7 +82,7 @@ public:
     /// Goes to the start of the range, and its precharge.
     virtual void rewind() = 0;
     /// Goes to where the edit unit is stored. The seeks return false for one that cannot be found. Without an index
-    /// they go by the average size of an edit unit, and are approximate.
+    /// they go by the average size of an edit unit, and are approximate. A negative one is in the file's precharge.
     virtual bool seek(long long editUnit) = 0;
     /// Goes to where decoding must start to display the edit unit.
     virtual bool seekToRandomAccessPoint(long long editUnit) = 0;

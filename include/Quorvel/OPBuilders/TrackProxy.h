@@ -20,7 +20,8 @@ public:
         Metadata::Structural::SourcePackage const& package, Metadata::Structural::Track const& track) = 0;
 
     /// Appends a clip that plays a part of the track. `start` and `duration` count edit units of the material track.
-    /// The clip ends with the source track at the latest, and a negative duration plays it to its end.
+    /// The clip ends with the source track at the latest, and a negative duration plays it to its end. Unless it plays
+    /// the whole track, the file becomes one of the patterns OP3a to OP3c.
     virtual void addClip(Metadata::Structural::SourcePackage const& package, Metadata::Structural::Track const& track,
         long long start, long long duration) = 0;
 
