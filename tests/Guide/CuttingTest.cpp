@@ -48,19 +48,19 @@ public:
         ContentStorage const& storage = *findPreface(*metadata_)->contentStorage();
         std::list<TimelineTrack*> tracks;
         getAllEssenceTracks(package, tracks);
-        auto const containerOf = [&](SourceClip const& clip) {
-            return storage.essenceContainerData(*clip.sourcePackageUID());
-        };
+        if (tracks.empty())
+            throw std::runtime_error("The file has no essence.");
+        rate = tracks.front()->editRate()->value();
+        EssenceContainerData* essence = nullptr;
         for (TimelineTrack const* const track : tracks) {
             clips_.push_back(dynamic_cast<SourceClip*>(track->sequence()->structuralComponent(0)));
-            if (track->sequence()->structuralComponentsCount() > 1 || !containerOf(*clips_[0]) ||
-                containerOf(*clips_.back()) != containerOf(*clips_[0]) ||
-                *track->editRate() != *tracks.front()->editRate())
+            auto* const container = storage.essenceContainerData(*clips_.back()->sourcePackageUID());
+            if (!container || (essence && container != essence) || track->editRate()->value() != rate ||
+                track->sequence()->structuralComponentsCount() > 1)
                 throw std::runtime_error("The tracks have several clips, containers or rates.");
+            essence = container;
         }
-        rate = tracks.front()->editRate()->value();
-        container_ =
-            std::make_unique<MXFIO::ContentStorageReader>(reader_, *containerOf(*clips_[0]), true, false, nullptr);
+        container_ = std::make_unique<MXFIO::ContentStorageReader>(reader_, *essence, true, false, nullptr);
         if (!dynamic_cast<GenericPictureEssenceDescriptor*>(track(0)->descriptor()))
             throw std::runtime_error("The first track has no pictures.");
         start = startTimecode(package);
