@@ -283,6 +283,12 @@ void cut(std::vector<Part> parts, wchar_t const* output, Dictionary const& dicti
         throw std::runtime_error("The essence has ended before its time.");
 }
 
+void joinTwoParts(wchar_t const* tape, wchar_t const* output, Dictionary const& dictionary)
+{
+    SharedPtr<Input> const input(new Input(tape, dictionary));
+    cut({{input, 50, 20}, {input, 7, 5}}, output, dictionary);
+}
+
 // The tests begin here.
 
 using testing::HasSubstr;
@@ -427,10 +433,8 @@ TEST_F(Cutting, JoinsParts)
         EXPECT_EQ(soundOf(output, 1).size(), 30 * SOUND_OF_A_FRAME);
     }
 
-    SharedPtr<Input> const tape(new Input(intra.c_str(), dictionary_));
-    Dictionary const& dictionary = dictionary_;
     std::wstring const joined = folder_ / L"joined.mxf";
-    cut({{tape, 50, 20}, {tape, 7, 5}}, joined.c_str(), dictionary);
+    joinTwoParts(intra.c_str(), joined.c_str(), dictionary_);
     EXPECT_EQ(Tests::ffprobe("-select_streams v -show_entries stream=duration", joined), "1.000000\n")
         << "Other programs know only one clip.";
     EXPECT_THROW(cutFrames({{open, 0, 10}, {intra, 0, 10}}), std::runtime_error);
