@@ -247,8 +247,9 @@ void cut(std::vector<Part> parts, wchar_t const* output, Dictionary const& dicti
     for (std::size_t i = 0; i < input.trackCount(); ++i) {
         FileDescriptor const& descriptor = *input.track(i)->descriptor();
         for (Part const& part : parts)
-            if (part.input->rate != rate || !haveSameFormat(descriptor, *part.input->track(i)->descriptor()))
-                throw std::runtime_error("The parts have different rates or formats.");
+            if (part.input->rate != rate || part.input->trackCount() != input.trackCount() ||
+                !haveSameFormat(descriptor, *part.input->track(i)->descriptor()))
+                throw std::runtime_error("The parts have different rates, tracks or formats.");
         SharedPtr<DataIO::SliceSource> const track(new TrackOfParts(parts, i));
         Analyzer const analyzer = analyzerFor(descriptor, rate, track);
         analyzer->setDuration(Templates::Rational<int>(duration) / rate);
