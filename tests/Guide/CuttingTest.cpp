@@ -69,6 +69,8 @@ public:
     }
 
     std::size_t trackCount() const { return clips_.size(); }
+    // Returns how many frames the index reaches. Without it, a seek is only approximate.
+    Templates::Rational<long long> frameCount() const { return container_->indexableDuration(); }
 
     // Returns a new reader of the track, which goes on to the end of the file.
     std::unique_ptr<ElementReader> track(std::size_t number) const
@@ -104,7 +106,7 @@ struct Part {
 std::pair<long long, long long> neighbours(Input const& input, long long frame)
 {
     auto const pictures = input.track(0);
-    if (!pictures->seekToRandomAccessPoint(frame))
+    if (frame < 0 || input.frameCount() <= frame || !pictures->seekToRandomAccessPoint(frame))
         throw std::runtime_error("The file, or its index so far, does not have this frame.");
     long long before = 0, behind = 0;
     std::optional<long long> latest;
