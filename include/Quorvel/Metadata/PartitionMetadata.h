@@ -61,11 +61,11 @@ public:
 
     /// Returns the sets with exactly that key, in the order in which they came.
     std::vector<MetadataSet*> find(KLV::Key const& key) const;
+    /// These find sets only by the properties by which sets refer to each other, such as InstanceUID and TrackID.
     std::vector<MetadataSet*> find(
         Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
     MetadataSet* findFirst(Types::UniversalLabel const& label, Types::SimpleDataType const& value) const override;
-    /// Appends the sets that have a strong reference to `child`, once for each such reference, and returns how many it
-    /// appended.
+    /// Appends the sets with a strong reference to `child`, once for each reference, and returns how many these are.
     std::uint32_t parentSets(MetadataSet const* child, std::vector<MetadataSet const*>& parents) const;
     std::uint32_t parentSets(MetadataSet* child, std::vector<MetadataSet*>& parents) const;
 

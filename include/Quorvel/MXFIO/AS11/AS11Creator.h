@@ -85,8 +85,9 @@ public:
     void addAudioEssenceAnalyzer(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer);
 
     /// These add data of SMPTE ST 436, whose elements are padded to `boundedEditUnitSize` bytes unless that is 0. No
-    /// element may be larger. A source takes the edit rate of the pictures, so those come first. Unreadable essence
-    /// throws InvalidFormat.
+    /// element may be larger. A source holds the value of an element for each frame, which is two zero bytes when the
+    /// frame has no data. It takes the edit rate of the pictures, so those come first. Unreadable essence throws
+    /// InvalidFormat.
     void addANCDataTrack(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer, int boundedEditUnitSize);
     void addANCDataTrack(Templates::SharedPtr<DataIO::SliceSource> source, int boundedEditUnitSize);
     void addVBIDataTrack(Templates::SharedPtr<GenericContainer::EssenceAnalyzer> analyzer, int boundedEditUnitSize);
@@ -130,7 +131,7 @@ public:
     /// The default is FPA_NOT_TESTED.
     void setFPAPass(FPA_PASS pass) { options_.fpaPass = pass; }
     /// These count from the beginning of the file, whatever its timecode. They are multiplied by the whole frames per
-    /// second, which are 29 at 30000/1001. The defaults are 0 and 90.
+    /// second, which are 29 at 30000/1001. The defaults, 0 and 90, suit a file that starts at 09:58:00:00.
     void setLineUpStart(int seconds) { options_.lineUpStartSeconds = seconds; }
     void setIdentClockStart(int seconds) { options_.identClockStartSeconds = seconds; }
 

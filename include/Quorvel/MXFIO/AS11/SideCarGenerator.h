@@ -21,9 +21,12 @@ namespace Quorvel::MXFIO::AS11 {
 enum SEARCH_PARTITION : std::uint32_t { SEARCH_HEADER_PARTITION = 0, SEARCH_FOOTER_PARTITION = 1 };
 
 /// Writes the UK DPP side-car of a finished AS-11 file: an XML document in UTF-8 that repeats the file's frameworks,
-/// programme parts and codecs. A value that the file lacks gives no element, and a number without a word an empty one.
-/// LineUpStart, IdentClockStart, the sampling frequency and the bit depth are the fixed values of the UK DPP. Pictures
-/// that are no D-10 are always described as AVC-Intra 100 at 1080i50, so a host checks what it delivers.
+/// programme parts and codecs. Without the frameworks it is almost empty.
+///
+/// A value that the file lacks gives no element, except that ProductPlacement is false then. A number without a word
+/// gives an empty element. LineUpStart, IdentClockStart, the sampling frequency and the bit depth are the fixed values
+/// of the UK DPP. Pictures that are no D-10 are always described as AVC-Intra 100 at 1080i50, so a host checks what it
+/// delivers.
 class SideCarGenerator {
 public:
     QUORVEL_CLASS_ALLOCATION;
