@@ -28,6 +28,7 @@
 namespace {
 
 using namespace MXFIO::AS11;
+using namespace MXFIO::AS11::Enumerations;
 using namespace Metadata::AS11::CoreMetadataKeys;
 using namespace Metadata::AS11::SegmentationMetadataKeys;
 using namespace Metadata::AS11::UKDPPMetadataKeys;
@@ -36,7 +37,7 @@ using Metadata::MetadataSet;
 using Types::Boolean, Types::UInt16, Types::UInt8;
 using Text = Types::UTF16String;
 
-// Sets a property of a framework, whose value must have the type that the property asks for.
+// The value must have the type that the property asks for.
 void set(MetadataSet& framework, KLV::Key const& property, Types::SimpleDataType const& value)
 {
     dynamic_cast<Metadata::SimpleElement&>(*framework.find(Types::UniversalLabel(property))).set(value.clone());
@@ -47,7 +48,7 @@ void describeProgramme(MetadataSet& core, bool isHD)
     set(core, as11SeriesTitle(), Text(L"Sample Series"));
     set(core, as11EpisodeTitleNumber(), Text(L"Episode 1"));
     set(core, as11ShimName(), Text(isHD ? L"UK DPP HD" : L"UK DPP SD"));
-    set(core, as11VersionName(), Types::VersionType(1, 1)); // This is the version of the shim.
+    set(core, as11VersionName(), Types::VersionType(1, 1)); // of the shim
     set(core, as11PrimaryAudioLanguage(), Text(L"eng"));
     set(core, as11ClosedCaptionsPresent(), Boolean(false));
 }
@@ -60,12 +61,14 @@ void describeForUKDPP(MetadataSet& ukdpp)
     set(ukdpp, ukdpp_copyright_year(), UInt16(2024));
     set(ukdpp, ukdpp_picture_ratio(), Types::Rational(16, 9));
     set(ukdpp, ukdpp_3d(), Boolean(false));
-    set(ukdpp, ukdpp_secondary_audio_language(), Text(L"zxx")); // This code stands for no language.
+    set(ukdpp, ukdpp_product_placement(), Boolean(false));
+    set(ukdpp, ukdpp_secondary_audio_language(), Text(L"zxx")); // no language
     set(ukdpp, ukdpp_tertiary_audio_language(), Text(L"zxx"));
-    set(ukdpp, ukdpp_audio_loudness_standard(), UInt8(1)); // 0 is none, and 1 is EBU R 128.
+    set(ukdpp, ukdpp_audio_loudness_standard(), UInt8(1)); // 0 is none, 1 is EBU R 128.
+    // For what is present, set its other properties too, such as ukdpp_open_captions_type and ukdpp_sign_language.
     set(ukdpp, ukdpp_audio_description_present(), Boolean(false));
     set(ukdpp, ukdpp_open_captions_present(), Boolean(false));
-    set(ukdpp, ukdpp_signing_present(), UInt8(1)); // 0 is yes, 1 is no, and 2 is the signer only.
+    set(ukdpp, ukdpp_signing_present(), UInt8(1)); // 0 is yes, 1 is no, 2 is the signer only.
     set(ukdpp, ukdpp_completion_date(), Types::Timestamp(2024, 5, 9, 0, 0, 0, std::uint8_t{0}));
     set(ukdpp, ukdpp_contact_email(), Text(L"delivery@example.com"));
     set(ukdpp, ukdpp_contact_telephone_number(), Text(L"+44 20 7946 0000"));
@@ -118,16 +121,19 @@ std::vector<SharedPtr<DataIO::SliceSource>> channelsOf(std::vector<std::wstring>
 }
 
 struct Part {
-    unsigned int start; // in frames from the beginning of the file, so 3000 behind two minutes of line-up
-    unsigned int duration;
+    long long start; // in frames from the beginning of the file, so 3000 behind two minutes of line-up
+    long long duration;
 };
 
 struct Programme {
     bool isHD;
-    std::wstring pictures;            // AVC-Intra 100 at 1080i50 for HD, and D-10 with 625 lines for SD
+    std::wstring title;
+    std::wstring pictures;            // AVC-Intra 100 at 1080i50 for HD, and D-10 of 50 Mbit/s with 625 lines for SD
     std::vector<std::wstring> sounds; // WAVE files
+    EBUAudioAllocations layout;       // of their channels, such as LAYOUT_EBU_R_48_2A for stereo
     std::vector<Part> parts;          // in ascending order
-    unsigned int frames;              // the duration of the file
+    long long frames;                 // the duration of the file
+    timeCodeParams_s start{9, 58, 0, 0};
 };
 
 void deliver(Programme const& programme, wchar_t const* output, Dictionary const& dictionary)
@@ -149,25 +155,27 @@ void deliver(Programme const& programme, wchar_t const* output, Dictionary const
         creator = std::move(sd);
     }
 
-    // 2. The options, for a file that begins with two minutes of line-up signals.
-    timeCodeParams_s const start{9, 58, 0, 0};
+    // 2. The options. The line-up starts at 09:58:00 and the ident clock at 09:59:30, wherever the file starts.
+    auto const start = programme.start;
+    int const late = ((start.hours - 9) * 60 + start.minutes - 58) * 60 + start.seconds;
     creator->setInitialTimeCode(start);
     creator->setInitialTimeCode_SystemItem(start);
-    creator->setTitle(L"Sample Programme");
-    creator->setAudioFormat(Enumerations::LAYOUT_EBU_R_48_2A); // stereo in the first two channels
-    creator->setFPAPass(Enumerations::FPA_NOT_TESTED);         // FPA_YES after an analysis of the flashes
-    creator->setAFD(Enumerations::AFD_10_16_9);
-    creator->setSignalStandard(
-        programme.isHD ? Enumerations::SIGNAL_STANDARD_SMPTE274M : Enumerations::SIGNAL_STANDARD_ITU601);
+    creator->setLineUpStart(-late);
+    creator->setIdentClockStart(90 - late);
+    creator->setTitle(programme.title.c_str());
+    creator->setAudioFormat(programme.layout);
+    creator->setFPAPass(FPA_NOT_TESTED); // FPA_YES after an analysis of the flashes
+    creator->setAFD(AFD_10_16_9);
+    creator->setSignalStandard(programme.isHD ? SIGNAL_STANDARD_SMPTE274M : SIGNAL_STANDARD_ITU601);
 
-    // The side-car takes all HD pictures for these.
-    constexpr KLV::ValueLabel<"0a.04.01.02.02.01.32.31.02"> AVC_INTRA_100_AT_1080I50;
+    constexpr KLV::ValueLabel<"0a.04.01.02.02.01.32.31.02"> AVC_INTRA_100;
+    constexpr KLV::ValueLabel<"01.04.01.02.02.01.02.01.01"> D10_50;
     for (auto const& [key, set] : *creator->getMetadata())
         if (auto const* const descriptor = dynamic_cast<GenericPictureEssenceDescriptor const*>(set.get()))
-            if (programme.isHD && *descriptor->pictureEssenceCoding() != AVC_INTRA_100_AT_1080I50())
-                throw std::runtime_error("The pictures are not AVC-Intra 100 at 1080i50.");
+            if (*descriptor->pictureEssenceCoding() != (programme.isHD ? AVC_INTRA_100() : D10_50()))
+                throw std::runtime_error("The pictures are not those of the UK DPP.");
 
-    // 3. The description: a track for each of the two frameworks, and one with all parts.
+    // 3. The description: a track for each of the two frameworks, and one for all parts.
     Metadata::DescriptiveMetadataHolder holder;
     holder.setMetadata(creator->getMetadata());
     auto const describe = [&](Track* track, Part const& part, KLV::Key const& framework) -> MetadataSet& {
@@ -179,10 +187,14 @@ void deliver(Programme const& programme, wchar_t const* output, Dictionary const
     Track* const ukdpp = holder.createDescriptiveMetadataTrack(L"UKDPP", Metadata::STATIC_TRACK);
     describeForUKDPP(describe(ukdpp, {}, ukdpp_framework()));
     Track* const parts = holder.createDescriptiveMetadataTrack(L"AS_11_Segmentation", Metadata::TIMELINE_TRACK);
+    long long end = 0;
     for (std::uint16_t number = 1; Part const& part : programme.parts) {
+        if (part.start < end || part.start + part.duration > programme.frames)
+            throw std::runtime_error("The parts overlap, or last longer than the file.");
+        end = part.start + part.duration;
         MetadataSet& framework = describe(parts, part, as11SegmentationFramework());
         set(framework, as11PartNumber(), UInt16(number++));
-        set(framework, as11PartTotal(), UInt16(static_cast<std::uint16_t>(programme.parts.size())));
+        set(framework, as11PartTotal(), UInt16(programme.parts.size()));
     }
 
     // 4. The file. It stays open when a required property is missing, and ends with its shortest input.
@@ -195,7 +207,7 @@ void deliver(Programme const& programme, wchar_t const* output, Dictionary const
         throw std::runtime_error("The file is not as long as the programme.");
 }
 
-// The MD5 sum is that of the finished file. The library does not compute it.
+// `md5` is that of the finished file. The library does not compute it.
 void writeSideCar(
     wchar_t const* programme, std::wstring const& md5, wchar_t const* output, Dictionary const& dictionary)
 {
@@ -222,24 +234,24 @@ class Delivering : public testing::Test {
 protected:
     Programme hd(std::string const& scanning = "-flags +ildct") const
     {
-        return {true,
+        return {true, L"Sample Programme",
             Tests::ffmpeg("-f lavfi -i testsrc2=s=1920x1080:r=25 -frames:v 4 -pix_fmt yuv422p10le -c:v libx264 "
                           "-avcintra-class 100 " +
                               scanning,
                 folder_ / L"hd.h264"),
-            sounds_, {{0, 1}, {2, 2}}, 4};
+            sounds_, LAYOUT_EBU_R_123_4A, {{0, 1}, {2, 2}}, 4};
     }
 
-    Programme sd() const
+    Programme sd(std::string const& bitRate = "50M") const
     {
-        return {false,
+        return {false, L"Sample Programme",
             Tests::ffmpeg(
                 "-f lavfi -i testsrc2=s=720x608:r=25 -frames:v 4 -vf noise=alls=20:allf=t -pix_fmt yuv422p "
                 "-c:v mpeg2video -g 1 -dc 10 -top 1 -flags +ildct+low_delay -intra_vlc 1 -qmin 1 -aspect 16:9 "
-                "-rc_max_vbv_use 1 -rc_min_vbv_use 1 -b:v 50M -minrate 50M -maxrate 50M -bufsize 2M "
-                "-rc_init_occupancy 2M",
-                folder_ / L"sd.m2v"),
-            sounds_, {{0, 4}}, 4};
+                "-rc_max_vbv_use 1 -rc_min_vbv_use 1 -bufsize 2M -rc_init_occupancy 2M -b:v " +
+                    bitRate + " -minrate " + bitRate + " -maxrate " + bitRate,
+                folder_ / Utils::stringToWstring(bitRate + ".m2v")),
+            sounds_, LAYOUT_EBU_R_123_4A, {{0, 4}}, 4};
     }
 
     std::string mediaInfo() const
@@ -302,14 +314,38 @@ TEST_F(Delivering, CorrectsOnlyTheTitle)
     EXPECT_EQ(mediaInfo(), std::regex_replace(before, std::regex("Sample Programme"), "The Right Title"));
 }
 
+TEST_F(Delivering, KeepsTheTimesOfTheLineUpWhenTheFileStartsBehindIt)
+{
+    Programme programme = sd();
+    programme.start = {10, 0, 0, 0};
+    deliver(programme, output_.c_str(), dictionary_);
+    EXPECT_THAT(mediaInfo(), AllOf(HasSubstr("1: 10:00:00:00 + 00:00:00:04"), HasSubstr("Line Up Start: 09:58:00:00"),
+                                 HasSubstr("Ident Clock Start: 09:59:30:00")));
+}
+
 TEST_F(Delivering, RefusesWhatTheBroadcasterWould)
 {
-    Programme const progressive = hd("");
-    EXPECT_THROW(deliver(progressive, output_.c_str(), dictionary_), std::runtime_error);
-
-    Programme withShortSound = hd();
-    withShortSound.sounds.push_back(Tests::ffmpeg("-f lavfi -i sine=r=48000 -t 0.08", folder_ / L"short.wav"));
-    EXPECT_THROW(deliver(withShortSound, output_.c_str(), dictionary_), std::runtime_error);
+    Programme const whole = sd();
+    auto const with = [&](auto member, auto const& value) {
+        Programme programme = whole;
+        programme.*member = value;
+        return programme;
+    };
+    using Parts = std::vector<Part>;
+    std::wstring const shortSound = Tests::ffmpeg("-f lavfi -i sine=r=48000 -t 0.08 -ac 2", folder_ / L"short.wav");
+    std::pair<Programme, char const*> const programmes[] = {
+        {hd(""), "pictures"}, // These are progressive.
+        {sd("30M"), "pictures"},
+        {with(&Programme::sounds, std::vector{shortSound}), "not as long"},
+        {with(&Programme::parts, Parts{{0, 2}, {1, 2}}), "parts"},
+        {with(&Programme::parts, Parts{{2, 2}, {0, 2}}), "parts"},
+        {with(&Programme::parts, Parts{{1, 4}}), "parts"},
+        {with(&Programme::parts, Parts{{-1, 4}}), "parts"},
+    };
+    for (auto const& [programme, fault] : programmes)
+        EXPECT_THAT([&] { deliver(programme, output_.c_str(), dictionary_); },
+            testing::ThrowsMessage<std::runtime_error>(HasSubstr(fault)))
+            << "from frame " << programme.parts.at(0).start;
 }
 
 } // namespace
