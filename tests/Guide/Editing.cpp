@@ -3,10 +3,19 @@
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/MXFIO/Reader.h>
+#include <Quorvel/Metadata/Elements.h>
+#include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
 #include <Quorvel/Utils/Padding.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
+
+// Sets a property that has no setter. The value must be of the type that the dictionary gives the property.
+void setProperty(Metadata::MetadataSet& set, Types::UniversalLabel const& property, Types::SimpleDataType const& value)
+{
+    dynamic_cast<Metadata::SimpleElement&>(*set.find(property)).set(value.clone());
+}
 
 bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
 {
@@ -43,6 +52,8 @@ bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& chang
             return false;
         Utils::writeFillKLV(copy, room - copy.serializedSize(), 4);
     }
+    if (copies.empty())
+        throw std::runtime_error("The file has no header metadata.");
 
     DataIO::File::FileDataSink sink(path, true, -1); // With true the file keeps its bytes.
     for (auto const& [start, copy] : copies) {
@@ -51,11 +62,14 @@ bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& chang
     }
     if (!sink.flush())
         throw std::runtime_error("The file cannot be written.");
-    return !copies.empty();
+    return true;
 }
 
 void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
 {
+    std::error_code none;
+    if (std::filesystem::equivalent(Utils::wstringToString(input), Utils::wstringToString(output), none))
+        throw std::runtime_error("The copy must be another file.");
     DataIO::File::FileDataSource file(input, -1);
     DataIO::File::FileDataSource bytes(input, 0);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
@@ -102,4 +116,13 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
         index.serialize(copy);
     if (!copy.flush())
         throw std::runtime_error("The copy cannot be written.");
+}
+
+void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
+{
+    using Manager = Metadata::Listeners::MetadataSetRelationshipManager;
+    SharedPtr<Manager> const manager(new Manager(&metadata));
+    metadata.addMetadataListener(manager, true); // With true it hears of what is there already.
+    manager->cascadeDelete(set);
+    metadata.removeMetadataListener(manager);
 }

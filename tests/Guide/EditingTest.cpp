@@ -2,19 +2,12 @@
 
 #include "Editing.h"
 
-#include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/MXFIO/Reader2.h>
-#include <Quorvel/Metadata/DMS1/DMS1MetadataKeys.h>
-#include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>
-#include <Quorvel/Metadata/DescriptiveMetadataHolder.h>
-#include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/Listeners/GenerationUIDWriterListener.h>
 #include <Quorvel/Metadata/Listeners/LastModifiedDateUpdaterListener.h>
-#include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
-#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
+#include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
 #include <Quorvel/Types/Factories/UID.h>
 #include <Support/Paths.h>
@@ -24,6 +17,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdio>
+
 namespace {
 
 bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name)
@@ -32,29 +27,41 @@ bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* na
     return edit(path, dictionary, [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&value); });
 }
 
-// The value must be of the type that the dictionary gives the property.
-void set(Metadata::MetadataSet& set, Types::UniversalLabel const& property, Types::SimpleDataType const& value)
+bool correctPictures(wchar_t const* path, Dictionary const& dictionary)
 {
-    dynamic_cast<Metadata::SimpleElement&>(*set.find(property)).set(value.clone());
-}
-
-bool setMaximumLuminance(wchar_t const* path, Dictionary const& dictionary, std::uint32_t candelas)
-{
+    Types::Rational const aspectRatio(16, 9);
     Types::UniversalLabel const maximumLuminance(
         L"06.0e.2b.34.01.01.01.0e.04.20.04.01.01.03.00.00", Types::DOTTED_HEXADECIMAL_REPRESENTATION);
     return edit(path, dictionary, [&](auto const& metadata) {
-        for (Metadata::MetadataSet* const descriptor : metadata->find(StructuralMetadataKeys::mpeg2VideoDescriptor()))
-            set(*descriptor, maximumLuminance, Types::UInt32(candelas * 10'000)); // in units of 0.0001 cd/m2
+        for (auto const& [key, object] : *metadata)
+            if (auto* const pictures = dynamic_cast<GenericPictureEssenceDescriptor*>(object.get())) {
+                pictures->aspectRatio(&aspectRatio);
+                pictures->colorPrimaries(&ColorPrimariesULs::itu2020());
+                pictures->captureGamma(&TransferCharacteristicsULs::st2084());
+                pictures->codingEquations(&CodingEquationsULs::itu2020_ncl());
+                setProperty(*pictures, maximumLuminance, Types::UInt32(10'000'000)); // 1000 cd/m2, in units of 0.0001
+            }
     });
 }
 
-void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
+// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00", or "10:00:00;00" for drop frame.
+bool setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
 {
-    using Manager = Metadata::Listeners::MetadataSetRelationshipManager;
-    SharedPtr<Manager> const manager(new Manager(&metadata));
-    metadata.addMetadataListener(manager, true); // With true it hears of what is there already.
-    manager->cascadeDelete(set);
-    metadata.removeMetadataListener(manager);
+    unsigned char hours = 0, minutes = 0, seconds = 0, frames = 0;
+    if (std::sscanf(text, "%2hhu:%2hhu:%2hhu%*1[:;]%2hhu", &hours, &minutes, &seconds, &frames) != 4)
+        throw std::runtime_error("The text is no timecode.");
+    return edit(path, dictionary, [&](auto const& metadata) {
+        MaterialPackage const& package = materialPackageOf(metadata.get());
+        Utils::TimeCode const old = startTimecode(package);
+        if (!old.isDefined())
+            throw std::runtime_error("The file has no timecode.");
+        int const unit = old.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
+        Utils::TimeCode const start(
+            old.frameRate(), hours, minutes, seconds, frames / unit, old.dropFrame(), frames % unit);
+        Types::Position const position(start.toFrameCounter());
+        auto& component = *getTimecodeTrack(package)->sequence()->structuralComponent(0);
+        dynamic_cast<TimecodeComponent&>(component).startTimecode(&position);
+    });
 }
 
 Change recorded(Change const& change)
@@ -67,6 +74,7 @@ Change recorded(Change const& change)
         SharedPtr<LastModifiedDateUpdaterListener> const date(new LastModifiedDateUpdaterListener);
         metadata->addMetadataListener(author, false);
         metadata->addMetadataListener(date, false);
+        change(metadata);
 
         Types::UTF16String const company(L"Company"), product(L"Product"), version(L"1.0");
         Types::UUID const productUID(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
@@ -82,88 +90,12 @@ Change recorded(Change const& change)
         Preface& preface = *findPreface(*metadata);
         preface.addIdentification(preface.identificationsCount(), &application);
         author->setIdentification(&application);
-
-        change(metadata);
         author->commit();
         date->commit();
     };
 }
 
-using namespace Metadata::DMS1::DMS1MetadataKeys;
-using namespace Metadata::DMS1::DMS1MetadataULs;
-
-// Adds a framework that owns a set with the title.
-void describe(Metadata::DescriptiveMetadataHolder& holder, DMSegment* segment, KLV::Key const& framework,
-    std::wstring const& title)
-{
-    Metadata::MetadataSet* const description = holder.createFramework(segment, Types::UniversalLabel(framework));
-    Metadata::MetadataSet* const owned = holder.getMetadata()->createMetadataSet(titles());
-    dynamic_cast<Metadata::BatchReferenceElement&>(*description->find(titlesSets())).append(owned);
-    set(*owned, mainTitle(), Types::UTF16String(title.c_str()));
-}
-
-void addTitle(SharedPtr<Metadata::PartitionMetadata> const& metadata, std::wstring const& title)
-{
-    Metadata::DescriptiveMetadataHolder holder;
-    holder.setMetadata(metadata);
-    Track* const track = holder.createDescriptiveMetadataTrack(L"Production", Metadata::STATIC_TRACK);
-    describe(holder, holder.createSegment(0, 0, track), productionFramework(), title);
-}
-
-struct Scene {
-    long long start; // in frames from the beginning of the file
-    long long duration;
-    std::wstring title;
-};
-
-void addScenes(SharedPtr<Metadata::PartitionMetadata> const& metadata, std::vector<Scene> const& scenes)
-{
-    // The timecode track tells the rate of the file and its duration in frames.
-    TimelineTrack const* const timecode = getTimecodeTrack(materialPackageOf(metadata.get()));
-    if (!timecode || !timecode->sequence()->duration())
-        throw std::runtime_error("The file does not tell how long it is.");
-    Metadata::DescriptiveMetadataHolder holder;
-    holder.setMetadata(metadata);
-    auto& track =
-        dynamic_cast<TimelineTrack&>(*holder.createDescriptiveMetadataTrack(L"Scenes", Metadata::TIMELINE_TRACK));
-    track.editRate(timecode->editRate());
-    Sequence& sequence = *track.sequence();
-    sequence.duration(timecode->sequence()->duration());
-
-    // What stands on a timeline track follows one another, so fillers take up the time between the scenes.
-    long long end = 0;
-    auto const fillUpTo = [&](long long start) {
-        if (start < end)
-            throw std::runtime_error("Scenes overlap, or last longer than the file.");
-        if (start == end)
-            return;
-        Types::Length const gap(start - end);
-        auto& filler = dynamic_cast<Filler&>(*metadata->createMetadataSet(StructuralMetadataKeys::fillerObject()));
-        filler.dataDefinition(sequence.dataDefinition());
-        filler.duration(&gap);
-        sequence.addStructuralComponent(sequence.structuralComponentsCount(), &filler);
-    };
-    for (Scene const& scene : scenes) {
-        fillUpTo(scene.start);
-        describe(holder, holder.createSegment(scene.start, scene.duration, &track), sceneFramework(), scene.title);
-        end = scene.start + scene.duration;
-    }
-    if (long long const duration = sequence.duration()->value(); duration >= 0) // It is -1 while it is not known.
-        fillUpTo(duration);
-}
-
 // The tests begin here.
-
-using testing::ElementsAre;
-using testing::HasSubstr;
-using testing::Not;
-
-SharedPtr<Metadata::PartitionMetadata> headerMetadataOf(wchar_t const* path, Dictionary const& dictionary)
-{
-    DataIO::File::FileDataSource file(path, -1);
-    MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    return reader.backwardFirstPartitionWithFinalMetadata()->metadata();
-}
 
 class Editing : public testing::Test {
 protected:
@@ -201,7 +133,7 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
     EXPECT_EQ(copies, 2);
 
     Tests::writeFile(file_, {});
-    EXPECT_FALSE(renameTo(L"Sunrise")) << "The file has no header metadata.";
+    EXPECT_THROW(renameTo(L"Sunrise"), std::runtime_error) << "The file has no header metadata.";
 }
 
 TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
@@ -216,69 +148,62 @@ TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", file_), name + "\n");
 }
 
-TEST_F(Editing, SetsAPropertyThatHasNoSetter)
+TEST_F(Editing, CorrectsPictures)
 {
-    EXPECT_TRUE(setMaximumLuminance(file_.c_str(), dictionary_, 1000));
-    std::string const item("\0\4\0\x98\x96\x80", 6); // the length and the value
-    EXPECT_THAT(Tests::readString(file_), HasSubstr(item));
+    Tests::ffmpeg("-f lavfi -i testsrc=s=64x64:d=0.2 -c:v libx264", file_);
+    EXPECT_TRUE(correctPictures(file_.c_str(), dictionary_));
+    std::string const properties = "display_aspect_ratio,color_space,color_transfer,color_primaries";
+    EXPECT_THAT(Tests::ffprobe("-show_entries stream=" + properties, file_),
+        testing::HasSubstr("16:9,bt2020nc,smpte2084,bt2020"));
+    std::string const luminance("\0\4\0\x98\x96\x80", 6); // the length and the value
+    EXPECT_THAT(Tests::readString(file_), testing::HasSubstr(luminance));
+}
+
+TEST_F(Editing, CorrectsTheStartTimecode)
+{
+    struct Case {
+        std::string rate;
+        std::string timecode;
+    };
+    for (auto const& [rate, timecode] : std::vector<Case>{{"25", "01:02:03:24"}, {"30000/1001", "01:02:00;02"},
+             {"50", "01:02:03:49"}, {"60000/1001", "01:02:00;05"}}) {
+        SCOPED_TRACE(rate);
+        char const* const old = timecode[8] == ';' ? "'10:00:00;00'" : "10:00:00:00";
+        Tests::ffmpeg("-y -f lavfi -i testsrc=s=64x64:d=0.2:r=" + rate + " -c:v mpeg2video -timecode " + old, file_);
+        EXPECT_TRUE(setStartTimecode(file_.c_str(), dictionary_, timecode.c_str()));
+        EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", file_), timecode + "\n");
+    }
+    EXPECT_THROW(setStartTimecode(file_.c_str(), dictionary_, "01:02:03"), std::runtime_error);
 }
 
 TEST_F(Editing, RecordsWhoHasChangedWhat)
 {
-    EXPECT_TRUE(
-        edit(file_.c_str(), dictionary_, recorded([](auto const& metadata) { addTitle(metadata, L"Sunrise"); })));
+    Types::UTF16String const name(L"Sunrise");
+    Change const change = [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&name); };
+    EXPECT_TRUE(edit(file_.c_str(), dictionary_, recorded(change)));
     EXPECT_EQ(Tests::outputOf("mediainfo --Inform='General;%Encoded_Application/String%' " + Tests::shellWord(file_)),
         "Company Product 1.0\n");
-    auto const metadata = headerMetadataOf(file_.c_str(), dictionary_);
-    Preface const& preface = *findPreface(*metadata);
-    MaterialPackage const& package = materialPackageOf(metadata.get());
+    Tests::OpenFile const file(file_);
+    Preface const& preface = file.preface();
+    MaterialPackage const& package = file.materialPackage();
     Identification const* const application = preface.identification(preface.identificationsCount() - 1);
     EXPECT_EQ(package.generation(), application);
     EXPECT_FALSE(*package.packageModifiedDate() < *application->modifiedDate());
     EXPECT_FALSE(*preface.lastModifiedDate() < *application->modifiedDate());
-    EXPECT_EQ(Metadata::verifyPartitionMetadataStatus(*metadata, true), Packs::PartitionPack::CLOSED_COMPLETE);
 }
 
-TEST_F(Editing, RemovesATrackWithAllThatItOwns)
+TEST_F(Editing, MakesRoomInACopy)
 {
-    std::string const title("\0T\0w\0i\0l\0i\0g\0h\0t", 16);
-    edit(file_.c_str(), dictionary_, [](auto const& metadata) { addTitle(metadata, L"Twilight"); });
-    EXPECT_THAT(Tests::readString(file_), HasSubstr(title));
-    std::uint32_t const tracks = materialPackageOf(headerMetadataOf(file_.c_str(), dictionary_).get()).tracksCount();
-    edit(file_.c_str(), dictionary_,
-        [&](auto const& metadata) { remove(*metadata, materialPackageOf(metadata.get()).track(tracks - 1)); });
-    EXPECT_THAT(Tests::readString(file_), Not(HasSubstr(title)));
-    EXPECT_EQ(materialPackageOf(headerMetadataOf(file_.c_str(), dictionary_).get()).tracksCount(), tracks - 1);
-}
-
-TEST_F(Editing, DescribesScenesOfAFileWithoutRoom)
-{
-    std::wstring const input = Tests::dataFile(L"op1a-mpeg2-pcm.mxf");
-    Change const change = [](auto const& metadata) {
-        addScenes(metadata, {{10, 5, L"Morning"}, {15, 10, L"Noon"}, {30, 10, L"Evening"}});
-    };
+    std::wstring const input = Tests::dataFile(L"op1a-mpeg2-pcm.mxf"), name(1000, L'x');
     Tests::writeFile(file_, Tests::readFile(input));
-    EXPECT_FALSE(edit(file_.c_str(), dictionary_, change));
+    EXPECT_FALSE(renameTo(name.c_str()));
+    EXPECT_THROW(copyWithRoom(file_.c_str(), file_.c_str(), dictionary_, 64 * 1024), std::runtime_error);
+    EXPECT_TRUE(Tests::readFile(file_) == Tests::readFile(input));
+
     copyWithRoom(input.c_str(), file_.c_str(), dictionary_, 64 * 1024);
-    EXPECT_TRUE(edit(file_.c_str(), dictionary_, change));
+    EXPECT_TRUE(renameTo(name.c_str()));
     EXPECT_EQ(essenceOf(file_), essenceOf(input));
     EXPECT_TRUE(Tests::OpenFile(file_).essence()->seek(1));
-
-    auto const metadata = headerMetadataOf(file_.c_str(), dictionary_);
-    MaterialPackage const& package = materialPackageOf(metadata.get());
-    auto const& track = dynamic_cast<TimelineTrack&>(*package.track(package.tracksCount() - 1));
-    std::vector<long long> starts;
-    long long end = 0;
-    for (unsigned int i = 0; i < track.sequence()->structuralComponentsCount(); ++i) {
-        StructuralComponent const& component = *track.sequence()->structuralComponent(i);
-        if (dynamic_cast<DMSegment const*>(&component))
-            starts.push_back(end);
-        end += component.duration()->value();
-    }
-    EXPECT_THAT(starts, ElementsAre(10, 15, 30));
-    EXPECT_EQ(end, 50);
-    EXPECT_EQ(*track.editRate(), Types::Rational(25, 1));
-    EXPECT_EQ(Metadata::verifyPartitionMetadataStatus(*metadata, true), Packs::PartitionPack::CLOSED_COMPLETE);
 }
 
 } // namespace

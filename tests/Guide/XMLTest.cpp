@@ -1,6 +1,6 @@
 // The functions of this file are the code of docs/xml.md.
 
-#include "Guide.h"
+#include "Editing.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/MXFIO/Reader2.h>
@@ -35,12 +35,12 @@ void saveXML(Metadata::PartitionMetadata& metadata, wchar_t const* path)
     XMLUtils::domToFile(document.get(), path, XMLUtils::EncodingType::UTF8);
 }
 
-SharedPtr<Metadata::PartitionMetadata> loadXML(wchar_t const* path, Dictionary const& dictionary)
+bool restoreFromXML(wchar_t const* path, Dictionary const& dictionary, wchar_t const* document)
 {
-    SharedPtr<Metadata::PartitionMetadata> metadata(
-        new Metadata::PartitionMetadata(std::make_unique<Metadata::PartitionDictionary>(dictionary, nullptr)));
-    XML2Partition::getPartitionMetadataFromFile(path, metadata.get());
-    return metadata;
+    return edit(path, dictionary, [&](auto const& metadata) {
+        remove(*metadata, findPreface(*metadata)); // The document brings its own.
+        XML2Partition::getPartitionMetadataFromFile(document, metadata.get());
+    });
 }
 
 void saveRegXML(Metadata::PartitionMetadata const& metadata, wchar_t const* path)
@@ -56,18 +56,26 @@ void saveRegXML(Metadata::PartitionMetadata const& metadata, wchar_t const* path
 
 TEST(XML, IsReadByParsersAndByTheLibrary)
 {
-    std::wstring const file = Tests::dataFile(L"small-two-tracks.mxf");
     Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
-    auto const metadata = headerMetadataOf(file.c_str(), dictionary);
     Tests::TemporaryFolder const folder;
-    std::wstring const xml = folder / L"own.xml", regXML = folder / L"reg.xml";
+    std::wstring const file = folder / L"file.mxf", xml = folder / L"own.xml", regXML = folder / L"reg.xml";
+    Tests::writeFile(file, Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf")));
+    auto const metadata = headerMetadataOf(file.c_str(), dictionary);
     saveXML(*metadata, xml.c_str());
     saveRegXML(*headerMetadataOf(file.c_str(), Tests::regXMLDictionary()), regXML.c_str());
     Tests::outputOf("xmllint --noout " + Tests::shellWord(xml) + " " + Tests::shellWord(regXML));
 
-    auto const copy = loadXML(xml.c_str(), dictionary);
-    EXPECT_EQ(copy->size(), metadata->size());
-    EXPECT_EQ(materialPackageOf(copy.get()).tracksCount(), materialPackageOf(metadata.get()).tracksCount());
+    // The document takes back what has changed since.
+    std::string const streams = Tests::ffprobe("-show_streams", file);
+    EXPECT_TRUE(edit(file.c_str(), dictionary, [](auto const& changed) {
+        std::list<TimelineTrack*> tracks;
+        getAllEssenceTracks(materialPackageOf(changed.get()), tracks);
+        remove(*changed, tracks.back());
+    }));
+    EXPECT_NE(Tests::ffprobe("-show_streams", file), streams);
+    EXPECT_TRUE(restoreFromXML(file.c_str(), dictionary, xml.c_str()));
+    EXPECT_EQ(Tests::ffprobe("-show_streams", file), streams);
+    EXPECT_EQ(headerMetadataOf(file.c_str(), dictionary)->size(), metadata->size());
 }
 
 } // namespace
