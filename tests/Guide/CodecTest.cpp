@@ -9,6 +9,7 @@
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Templates/SafeCast.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -36,22 +37,12 @@ constexpr KLV::ValueLabel<"01.0e.7f.01.01.00.00.00.00"> CODING;
 constexpr KLV::ValueLabel<"01.0e.7f.01.02.01.00.00.00"> FRAME_WRAPPED;
 constexpr KLV::ValueLabel<"01.0e.7f.01.02.02.00.00.00"> CLIP_WRAPPED;
 
-// In this example, each frame begins with eight numbers of 32 bits, the lowest byte first.
-struct Header {
-    static constexpr std::uint32_t START = 'F' | 'R' << 8 | 'M' << 16 | 'E' << 24;
-    static constexpr std::uint64_t SIZE = 32;
-
-    explicit Header(DataIO::Slice const& bytes)
-    {
-        std::uint8_t const* next = bytes.data();
-        for (auto* const field : {&start, &width, &height, &frames, &seconds, &bodySize, &type, &displayNumber}) {
-            *field = ByteCoders::loadLittleEndian<std::uint32_t>(next);
-            next += sizeof(*field);
-        }
-    }
-    Rate rate() const { return {static_cast<int>(frames), static_cast<int>(seconds)}; }
-
-    std::uint32_t start, width, height, frames, seconds, bodySize, type, displayNumber;
+// This is what the codec knows of a frame.
+struct Frame {
+    std::uint32_t width, height;
+    char type;
+    int displayNumber;
+    DataIO::Chain data;
 };
 
 // The collector describes the essence in the header metadata.
@@ -59,27 +50,35 @@ class PictureCollector : public MetadataBuilder {
 public:
     using MetadataBuilder::MetadataBuilder;
 
-    void receive(Header const& header, Types::UniversalLabel const& container)
+    void receive(Frame const& frame, Rate const& rate, Types::UniversalLabel const& container)
     {
-        if (!countUnit(DataDefinitionULs::picture(), header.rate()))
+        if (!countUnit(DataDefinitionULs::picture(), rate))
             return; // Only the first unit makes a track, which needs a descriptor.
-        auto& descriptor = createDescriptor<CDCIEssenceDescriptor>(
-            StructuralMetadataKeys::cdciEssenceDescriptor(), container, header.rate());
+        auto& descriptor =
+            createDescriptor<CDCIEssenceDescriptor>(StructuralMetadataKeys::cdciEssenceDescriptor(), container, rate);
         Types::UInt8 const progressive(0);
-        Types::UInt32 const width(header.width), height(header.height), depth(8), subsampling(2);
+        Types::UInt32 const width(frame.width), height(frame.height), depth(8), subsampling(2);
+        Types::Rational const aspectRatio(Rate(frame.width, frame.height)); // These pixels are square.
         descriptor.pictureEssenceCoding(&CODING());
         descriptor.frameLayout(&progressive);
         descriptor.storedWidth(&width);
         descriptor.storedHeight(&height);
+        descriptor.aspectRatio(&aspectRatio);
         descriptor.componentDepth(&depth);
         descriptor.horizontalSubsampling(&subsampling);
+        for (unsigned int const field : {0, 1})
+            descriptor.addVideoLineMap(field, Types::Int32(0)); // These pictures come from no video signal.
     }
 };
 
 // The implementation cuts the stream into frames.
 class FrameCodec : public EssenceAnalyzer_impl {
 public:
-    using EssenceAnalyzer_impl::EssenceAnalyzer_impl;
+    FrameCodec(EssenceAnalyzer& owner, SharedPtr<DataIO::SliceSource> input, Rate const& rate)
+        : EssenceAnalyzer_impl(owner, std::move(input))
+    {
+        editRate_ = rate;
+    }
 
     Types::UniversalLabel getUniversalLabel() const override
     {
@@ -89,18 +88,39 @@ public:
     int boundedEditUnitSize() const override { return hostBoundedSizeOr(0); }
 
 protected:
+    // Reads the next frame. Returns false at the end, and for a last frame that is cut short.
+    virtual bool readFrame(unsigned long long maxSkip, DataIO::SyncResult& passedOver, Frame& frame)
+    {
+        // In this example, a frame begins with six numbers of 32 bits, the lowest byte first.
+        constexpr std::uint32_t START = 'F' | 'R' << 8 | 'M' << 16 | 'E' << 24;
+        constexpr std::uint64_t HEADER_SIZE = 24;
+        if (!DataIO::SyncWordFinder(reader(), START, 0xFFFFFFFF).find(maxSkip, passedOver) ||
+            !reader().hasData(HEADER_SIZE))
+            return false;
+        auto header = reader().readAligned(HEADER_SIZE);
+        auto const number = [&](int index) {
+            return ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + 4 * index);
+        };
+        frame.width = number(1);
+        frame.height = number(2);
+        frame.type = static_cast<char>(number(3));
+        frame.displayNumber = static_cast<int>(number(4));
+        std::uint32_t const bodySize = number(5);
+        if (!reader().hasData(bodySize))
+            return false;
+        frame.data.push_back(std::move(header));
+        reader().read(bodySize, frame.data);
+        return true;
+    }
+
+    // The library calls these in turn for each frame.
     bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& passedOver) override
     {
-        return DataIO::SyncWordFinder(reader(), Header::START, 0xFFFFFFFF).find(maxSkip, passedOver);
+        return readFrame(maxSkip, passedOver, frame_);
     }
-    std::unique_ptr<DataIO::Slice> readHeader() override { return reader().readAligned(Header::SIZE); }
-    bool decodeHeader(DataIO::Slice const& bytes) override
-    {
-        header_.emplace(bytes);
-        editRate_ = header_->rate(); // Without a rate, all frames would become one edit unit.
-        return editRate_ > 0;
-    }
-    void readBody(DataIO::Chain& body) override { body.push_back(reader().readAligned(header_->bodySize)); }
+    std::unique_ptr<DataIO::Slice> readHeader() override { return nullptr; }
+    bool decodeHeader(DataIO::Slice const&) override { return true; }
+    void readBody(DataIO::Chain& body) override { body.push_back(frame_.data); }
     bool validateBody(DataIO::Chain const&) override { return true; }
 
     std::unique_ptr<MetadataBuilder> makeCollector(MetadataBuilder::Setup const& setup) override
@@ -110,82 +130,38 @@ protected:
     void updateMetadata(DataIO::Chain const&) override
     {
         if (auto* const pictures = collector<PictureCollector>())
-            pictures->receive(*header_, getUniversalLabel());
+            pictures->receive(frame_, editRate_, getUniversalLabel());
     }
 
-    std::optional<Header> header_;
+    Frame frame_{};
 };
 
 // The analyzer is what the host's program sees.
-template <typename Codec>
-class FrameAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
+template <typename Codec, typename Kind = PictureAnalyzer>
+class FrameAnalyzer : public AnalyzerFacade<Kind> {
 public:
-    explicit FrameAnalyzer(SharedPtr<DataIO::SliceSource> input)
-        : AnalyzerFacade(std::in_place_type<Codec>, std::move(input))
+    FrameAnalyzer(SharedPtr<DataIO::SliceSource> input, Rate const& rate)
+        : AnalyzerFacade<Kind>(std::in_place_type<Codec>, std::move(input), rate)
     {
-        maximumToSkip(65536); // Without this, a gap between two frames would end the essence.
+        this->maximumToSkip(65536); // A longer gap between two frames ends the essence.
     }
     // Chooses frame wrapping (1, the default) or clip wrapping (2).
-    void wrappingScheme(unsigned char scheme) { impl().wrappingScheme(scheme); }
+    void wrappingScheme(unsigned char scheme) { this->impl().wrappingScheme(scheme); }
 
     unsigned char itemTypeIdentifier() const override { return 0x15; } // Sound has 0x16, and data 0x17.
     unsigned char essenceElementType() const override { return 0x7F; }
 };
 
-class LongGOPCodec : public FrameCodec {
+class PredictedCodec : public FrameCodec {
 public:
     using FrameCodec::FrameCodec;
 
-    // Without these two, the flags and offsets below would not reach the index.
-    bool containsTemporalDependencies() const override { return true; }
-    bool canDetermineTemporalOffset() const override { return true; }
+    bool containsTemporalDependencies() const override { return true; } // Else the index would not get the flags.
 
 private:
-    struct Picture {
-        Header header;
-        DataIO::Chain data;
-    };
-    static constexpr std::size_t LONGEST_REORDERING = 16; // HEVC allows no more.
-
-    // Reads ahead, and takes the next picture out of the queue.
-    bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& passedOver) override
-    {
-        while (!inputEnded_ && queue_.size() <= LONGEST_REORDERING)
-            inputEnded_ = !readPicture(maxSkip, passedOver);
-        if (queue_.empty())
-            return false;
-        header_ = queue_.front().header;
-        data_ = std::move(queue_.front().data);
-        queue_.pop_front();
-        return true;
-    }
-    std::unique_ptr<DataIO::Slice> readHeader() override { return nullptr; }
-    bool decodeHeader(DataIO::Slice const&) override { return editRate_ > 0; }
-    void readBody(DataIO::Chain& body) override { body = std::move(data_); }
-
-    // Returns false at the end, and for a last picture that is cut short: an exception would lose the queue.
-    bool readPicture(unsigned long long maxSkip, DataIO::SyncResult& passedOver)
-    {
-        if (!FrameCodec::synchronize(maxSkip, passedOver) || !reader().hasData(Header::SIZE))
-            return false;
-        auto bytes = reader().readAligned(Header::SIZE);
-        Header const header(*bytes);
-        if (!reader().hasData(header.bodySize))
-            return false;
-        editRate_ = header.rate();
-        Picture& picture = queue_.emplace_back(Picture{header, {}});
-        picture.data.push_back(std::move(bytes));
-        reader().read(header.bodySize, picture.data);
-
-        if (header.type == 'I') // The display numbers begin again here.
-            ++sequence_;
-        notShown_.emplace(sequence_, static_cast<int>(header.displayNumber), stored_++);
-        return true;
-    }
-
     void setEditUnitParams(signed char&, unsigned char& flags) override
     {
-        switch (header_->type) {
+        switch (frame_.type) {
         case 'I': // No picture behind it needs one from before.
             flags = IndexFlags::RANDOM_ACCESS;
             break;
@@ -199,19 +175,56 @@ private:
             flags = IndexFlags::PREDICTION;
         }
     }
+};
+
+class ReorderedCodec : public PredictedCodec {
+public:
+    using PredictedCodec::PredictedCodec;
+
+    bool canDetermineTemporalOffset() const override { return true; }
+
+private:
+    static constexpr std::size_t LONGEST_REORDERING = 16; // HEVC allows no more.
+
+    // Reads ahead, and takes the next picture out of the queue.
+    bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& passedOver) override
+    {
+        while (!inputEnded_ && queue_.size() <= LONGEST_REORDERING) {
+            Frame frame{};
+            inputEnded_ = !readFrame(maxSkip, passedOver, frame);
+            if (!inputEnded_)
+                enqueue(std::move(frame));
+        }
+        if (queue_.empty())
+            return false;
+        frame_ = std::move(queue_.front());
+        queue_.pop_front();
+        return true;
+    }
+    void enqueue(Frame frame)
+    {
+        // The display numbers begin again at each 'I', and at an 'i' where another recording was joined.
+        if (frame.type == 'I' || (frame.type == 'i' && frame.displayNumber <= highest_)) {
+            ++sequence_;
+            highest_ = frame.displayNumber;
+        }
+        highest_ = std::max(highest_, frame.displayNumber);
+        notShown_.emplace(sequence_, frame.displayNumber, stored_++);
+        queue_.push_back(std::move(frame));
+    }
     // Tells how many edit units later the picture is stored that is shown at the stored position of this one.
     signed char editUnitTemporalOffset() override
     {
         auto const shownHere = notShown_.begin();
         long long const offset = std::get<2>(*shownHere) - handedOut_++;
         notShown_.erase(shownHere);
-        return static_cast<signed char>(offset);
+        return Templates::safeCast<signed char, Exceptions::InvalidValue>(offset); // Only wrong numbers throw.
     }
 
-    std::deque<Picture> queue_;
-    DataIO::Chain data_;
+    std::deque<Frame> queue_;
     bool inputEnded_ = false;
-    std::set<std::tuple<long long, long long, long long>> notShown_; // sequence, display number and stored position
+    std::set<std::tuple<long long, int, long long>> notShown_; // sequence, display number and stored position
+    int highest_ = 0;
     long long sequence_ = 0;
     long long stored_ = 0;
     long long handedOut_ = 0;
@@ -240,17 +253,11 @@ class SoundCodec : public FrameCodec {
 public:
     using FrameCodec::FrameCodec;
 
-    // The track has the edit rate of the container, and the index tells where in an edit unit a frame begins.
     using FrameCodec::editRate;
-    void editRate(Rate const& rate) override { acceptEditRate(rate, RateChange::AFTER_THE_END); }
+    void editRate(Rate const& rate) override { editRate_ = rate; }
     bool requiresPosTable() const override { return true; }
 
 private:
-    bool decodeHeader(DataIO::Slice const& bytes) override
-    {
-        header_.emplace(bytes);
-        return true;
-    }
     Rate calculateEditUnitDuration(DataIO::Chain const&) override { return {1024, 48000}; } // samples of a frame
 
     std::unique_ptr<MetadataBuilder> makeCollector(MetadataBuilder::Setup const& setup) override
@@ -262,6 +269,15 @@ private:
         if (auto* const sound = collector<SoundCollector>())
             sound->receive(editRate_, getUniversalLabel());
     }
+};
+
+class FrameSoundAnalyzer : public FrameAnalyzer<SoundCodec, SoundAnalyzer> {
+public:
+    using FrameAnalyzer::FrameAnalyzer;
+
+    unsigned char itemTypeIdentifier() const override { return 0x16; }
+    Rate audioSamplingRate() const override { return 48000; }
+    void groupEditUnits(unsigned int) override {}
 };
 
 // Each packet of this multiplex begins with the number of its stream and the size of what follows.
@@ -310,36 +326,26 @@ std::string numbers(std::initializer_list<std::uint32_t> values)
     return bytes;
 }
 
-std::string frame(std::string const& body, Rate const& rate = 25, char type = 'I', std::uint32_t displayNumber = 0)
+constexpr std::size_t HEADER_SIZE = 24;
+
+std::string frame(std::string const& body, char type = 'I', std::uint32_t displayNumber = 0)
 {
-    return numbers({Header::START, 320, 240, static_cast<std::uint32_t>(rate.numerator()),
-               static_cast<std::uint32_t>(rate.denominator()), static_cast<std::uint32_t>(body.size()),
-               static_cast<std::uint32_t>(type), displayNumber}) +
+    return "FRME" +
+           numbers(
+               {320, 240, static_cast<std::uint32_t>(type), displayNumber, static_cast<std::uint32_t>(body.size())}) +
            body;
 }
 
-std::string bodyOf(Delivery const& delivery) { return delivery.bytes.substr(Header::SIZE); }
+std::string bodyOf(Delivery const& delivery) { return delivery.bytes.substr(HEADER_SIZE); }
 
-class FrameSoundAnalyzer : public AnalyzerFacade<SoundAnalyzer> {
-public:
-    explicit FrameSoundAnalyzer(SharedPtr<DataIO::SliceSource> input)
-        : AnalyzerFacade(std::in_place_type<SoundCodec>, std::move(input))
-    {
-    }
-
-    unsigned char itemTypeIdentifier() const override { return 0x16; }
-    unsigned char essenceElementType() const override { return 0x7F; }
-    Rate audioSamplingRate() const override { return 48000; }
-    void groupEditUnits(unsigned int) override {}
-};
-
-/// Wraps a stream frame by frame or as a clip.
+/// Wraps a stream frame by frame or as a clip, and returns whether its description is complete.
 template <typename Codec>
-void wrapStream(std::string const& stream, Rate const& rate, Layout layout, std::wstring const& file)
+bool wrapStream(std::string const& stream, Rate const& rate, Layout layout, std::wstring const& file)
 {
-    SharedPtr<FrameAnalyzer<Codec>> const analyzer(new FrameAnalyzer<Codec>(pieces({stream})));
+    SharedPtr<FrameAnalyzer<Codec>> const analyzer(new FrameAnalyzer<Codec>(pieces({stream}), rate));
     analyzer->wrappingScheme(layout == Layout::CLIP_WRAPPED ? 2 : 1);
-    wrapIntoFile({analyzer}, file, {.editRate = rate, .layout = layout});
+    auto const metadata = wrapIntoFile({analyzer}, file, {.editRate = rate, .layout = layout});
+    return Metadata::verifyPartitionMetadataStatus(*metadata, true) == Packs::PartitionPack::CLOSED_COMPLETE;
 }
 
 TEST(Codec, HandsOutEachWholeFrameAcrossGaps)
@@ -347,9 +353,10 @@ TEST(Codec, HandsOutEachWholeFrameAcrossGaps)
     TemporaryFolder const folder;
     for (Layout const layout : {Layout::FRAME_WRAPPED, Layout::CLIP_WRAPPED}) {
         for (Rate const& rate : {Rate(25), NTSC_RATE}) {
-            std::string const stream = frame("one", rate) + std::string(500, '\0') + frame("second", rate) +
-                                       frame("three", rate) + frame("cut short", rate);
-            wrapStream<FrameCodec>(stream.substr(0, stream.size() - 1), rate, layout, folder / L"frames.mxf");
+            std::string const stream =
+                frame("one") + std::string(500, '\0') + frame("second") + frame("three") + frame("cut short");
+            EXPECT_TRUE(
+                wrapStream<FrameCodec>(stream.substr(0, stream.size() - 1), rate, layout, folder / L"frames.mxf"));
 
             OpenFile const file(folder / L"frames.mxf");
             auto const essence = file.essence();
@@ -361,25 +368,27 @@ TEST(Codec, HandsOutEachWholeFrameAcrossGaps)
     }
 }
 
-TEST(Codec, LeadsToEveryPictureOfALongGOP)
+struct Picture {
+    char type;
+    unsigned int displayNumber;
+};
+
+/// Joins recordings, wraps them, and seeks to each picture. The display numbers of a recording have no gaps.
+template <typename Codec>
+void expectToFindEveryPicture(std::vector<std::vector<Picture>> const& recordings)
 {
-    // These are two sequences, each with an open GOP and B pictures that refer to each other, in their stored order.
-    struct Picture {
-        char type;
-        unsigned int displayNumber;
-    };
-    constexpr Picture SEQUENCE[] = {
-        {'I', 0}, {'P', 4}, {'B', 2}, {'B', 1}, {'B', 3}, {'i', 8}, {'B', 6}, {'B', 5}, {'B', 7}, {'P', 9}};
-    constexpr long long COUNT = std::size(SEQUENCE);
     std::string stream;
-    for (long long const start : {0LL, COUNT})
-        for (Picture const& picture : SEQUENCE)
-            stream +=
-                frame(std::to_string(start + picture.displayNumber), NTSC_RATE, picture.type, picture.displayNumber);
+    long long count = 0;
+    for (auto const& pictures : recordings) {
+        unsigned int const first = std::ranges::min(pictures, {}, &Picture::displayNumber).displayNumber;
+        for (Picture const& picture : pictures)
+            stream += frame(std::to_string(count + picture.displayNumber - first), picture.type, picture.displayNumber);
+        count += std::ssize(pictures);
+    }
 
     TemporaryFolder const folder;
     for (Layout const layout : {Layout::FRAME_WRAPPED, Layout::CLIP_WRAPPED}) {
-        wrapStream<LongGOPCodec>(stream, NTSC_RATE, layout, folder / L"pictures.mxf");
+        wrapStream<Codec>(stream, NTSC_RATE, layout, folder / L"pictures.mxf");
         OpenFile const file(folder / L"pictures.mxf");
         auto const essence = file.essence();
         Deliveries const all = readAll(*essence);
@@ -387,7 +396,7 @@ TEST(Codec, LeadsToEveryPictureOfALongGOP)
         for (Delivery const& picture : all)
             EXPECT_EQ(std::to_string(picture.position), bodyOf(picture));
 
-        for (long long sought = 0; sought < 2 * COUNT; ++sought) {
+        for (long long sought = 0; sought < count; ++sought) {
             SCOPED_TRACE(sought);
             ASSERT_TRUE(essence->seek({sought * NTSC_RATE.denominator(), NTSC_RATE.numerator()}));
             Deliveries const delivered = readAll(*essence);
@@ -396,10 +405,31 @@ TEST(Codec, LeadsToEveryPictureOfALongGOP)
             EXPECT_EQ(bodyOf(*shown), std::to_string(sought));
 
             // The I picture of an open GOP is a start only for what is shown behind it.
-            char const firstType = delivered.front().bytes[24];
+            char const firstType = delivered.front().bytes[12];
             EXPECT_TRUE(firstType == 'I' || (firstType == 'i' && std::stoll(bodyOf(delivered.front())) <= sought));
         }
     }
+}
+
+TEST(Codec, LeadsToEveryPictureOfALongGOP)
+{
+    expectToFindEveryPicture<PredictedCodec>(
+        {{{'I', 0}, {'P', 3}, {'B', 1}, {'B', 2}, {'i', 6}, {'B', 4}, {'B', 5}, {'P', 7}}, {{'I', 0}, {'P', 1}}});
+}
+
+TEST(Codec, LeadsToEveryPictureThatIsStoredOutOfOrder)
+{
+    std::vector<Picture> const recording{
+        {'I', 0}, {'P', 4}, {'B', 2}, {'B', 1}, {'B', 3}, {'i', 8}, {'B', 6}, {'B', 5}, {'B', 7}, {'P', 9}};
+    std::vector<Picture> const endOfRecording(recording.begin() + 5, recording.end());
+    expectToFindEveryPicture<ReorderedCodec>({recording, recording, endOfRecording});
+}
+
+TEST(Codec, KnowsTheRateOfSoundBeforeThereIsAContainer)
+{
+    FrameSoundAnalyzer sound(pieces({frame("sound")}), NTSC_RATE);
+    EXPECT_TRUE(sound.preload());
+    EXPECT_EQ(sound.editRate(), NTSC_RATE);
 }
 
 /// Returns by how many seconds the reader misplaces the sound at most. Its frames have their numbers.
@@ -416,7 +446,7 @@ double errorOfSound(MXFIO::EssenceReader& essence)
         auto const& offset = unit.editUnit.posTableOffset;
         auto const position = unit.editUnit.position + (offset < 0 ? 1 : 0);
         double const begin = position / 25. + static_cast<double>(offset.numerator()) / offset.denominator();
-        largest = std::max(largest, std::abs(begin - std::stoi(bytes.substr(Header::SIZE)) * 1024 / 48000.));
+        largest = std::max(largest, std::abs(begin - std::stoi(bytes.substr(HEADER_SIZE)) * 1024 / 48000.));
     }
 }
 
@@ -448,9 +478,9 @@ TEST(Codec, ReadsTheStreamsOfAMultiplexTogetherAndAlone)
         std::vector<Analyzer> analyzers;
         for (auto const& stream : streamsOf(input.c_str(), wanted)) {
             if (wanted[analyzers.size()] == PICTURES)
-                analyzers.emplace_back(new FrameAnalyzer<FrameCodec>(stream));
+                analyzers.emplace_back(new FrameAnalyzer<FrameCodec>(stream, 25));
             else
-                analyzers.emplace_back(new FrameSoundAnalyzer(stream));
+                analyzers.emplace_back(new FrameSoundAnalyzer(stream, 25));
         }
         wrap(analyzers, output.c_str(), dictionary);
 

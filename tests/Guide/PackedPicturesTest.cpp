@@ -19,10 +19,13 @@ namespace {
 using namespace GenericContainer;
 
 struct PictureFormat {
-    std::uint32_t width;
-    std::uint32_t height;
+    std::uint32_t width, height;
     Templates::Rational<int> rate;
-    FrameLayoutModes layout; // FullFrame for progressive pictures, MixedFields for interlaced ones
+    Templates::Rational<int> aspectRatio;
+    FrameLayoutModes layout; // FrameLayoutModes::FullFrame, or MixedFields for interlaced pictures
+    // These are the first lines of both fields in the video signal: {42, 0} for 1080p, {26, 0} for 720p, {21, 584} for
+    // 1080i, {23, 336} for 576i, {23, 286} for 480i, and else {0, 0}.
+    int firstLines[2];
 };
 
 class UYVYCollector : public MetadataBuilder {
@@ -39,10 +42,14 @@ public:
         Types::UInt8 const layout(static_cast<unsigned char>(format.layout));
         Types::UInt32 const width(format.width), height(format.height), depth(8), horizontal(2), vertical(1);
         Types::UInt32 const black(16), white(235), colors(225);
+        Types::Rational const aspectRatio(format.aspectRatio);
         descriptor.pictureEssenceCoding(&UYVY());
         descriptor.frameLayout(&layout);
         descriptor.storedWidth(&width);
         descriptor.storedHeight(&height);
+        descriptor.aspectRatio(&aspectRatio);
+        descriptor.addVideoLineMap(0, Types::Int32(format.firstLines[0]));
+        descriptor.addVideoLineMap(1, Types::Int32(format.firstLines[1]));
         descriptor.componentDepth(&depth);
         descriptor.horizontalSubsampling(&horizontal);
         descriptor.verticalSubsampling(&vertical);
@@ -119,8 +126,8 @@ TEST(PackedPictures, HaveAnAlternativeThatOtherProgramsShow)
         for (auto const& [rate, text] :
             {std::pair(Templates::Rational<int>(25), "25/1"), {{30000, 1001}, "30000/1001"}}) {
             SCOPED_TRACE(text);
-            SharedPtr<UYVYAnalyzer> const analyzer(
-                new UYVYAnalyzer(openFile(input.c_str()), {320, 240, rate, FrameLayoutModes::FullFrame}));
+            SharedPtr<UYVYAnalyzer> const analyzer(new UYVYAnalyzer(
+                openFile(input.c_str()), {320, 240, rate, {4, 3}, FrameLayoutModes::FullFrame, {0, 0}}));
             analyzer->wrappingScheme(layout == Layout::CLIP_WRAPPED ? 2 : 1);
             wrapIntoFile({analyzer}, output, {.editRate = rate, .layout = layout});
 
