@@ -19,6 +19,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <sstream>
 
 namespace {
 
@@ -162,6 +163,8 @@ void saveTracks(wchar_t const* path, std::wstring const& folder, Dictionary cons
         for (auto& [trackID, track] : files)
             track.close();
     }
+    if (!reader.footerPartition())
+        throw std::runtime_error("The end of the file is missing, so its tracks may be too short.");
 }
 
 // The tests begin here.
@@ -194,6 +197,20 @@ TEST(Saving, GivesEachTrackAFileThatOtherProgramsRead)
         EXPECT_EQ(Tests::readString(files[".m2v"]), essence(clip, "-c copy -f mpeg2video"));
         EXPECT_EQ(essence(files[".wav"], "-c:a pcm_s24le -f s24le"), essence(clip, "-c:a pcm_s24le -f s24le"));
     }
+}
+
+TEST(Saving, TellsWhenAFileEndsTooEarly)
+{
+    Tests::TemporaryFolder const folder;
+    std::wstring const clip =
+        Tests::ffmpeg("-f lavfi -i testsrc2=s=320x240:r=25 -frames:v 3 -c:v mpeg2video", folder / L"clip.mxf");
+    std::istringstream places(Tests::ffprobe("-show_entries packet=pos", clip));
+    int place = 0;
+    while (places >> place) // The last one is that of the last picture's packet.
+        places.ignore(100, '\n');
+    std::filesystem::resize_file(clip, place);
+    EXPECT_THROW(
+        saveTracks(clip.c_str(), folder / L"", loadDictionary(Tests::dictionaryFile().c_str())), std::runtime_error);
 }
 
 } // namespace
