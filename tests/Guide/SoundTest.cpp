@@ -11,6 +11,7 @@
 #include <Quorvel/GenericContainer/EditUnit.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -19,6 +20,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
+#include <numeric>
 #include <optional>
 #include <sstream>
 
@@ -40,29 +43,35 @@ struct Sound {
     Seconds duration = 0; // With 0, the file is taken to its end.
 };
 
-// Writes a WAVE file with some channels of others, which are counted from 0. Each part is cut to its duration, or
-// filled up with silence.
-void writeSound(std::vector<Sound> const& parts, std::vector<int> const& channels, wchar_t const* output)
+// Makes one WAVE file of all parts, each cut to its duration or filled up with silence. It gets all channels and the
+// bits of the first part, unless told otherwise. Channels are counted from 0.
+void writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::vector<int> channels = {}, int bits = 0)
 {
     using Essence::Converters::S331MMuxHelpers::PCMWaveReader;
-    int const lastChannel = *std::max_element(channels.begin(), channels.end());
     DataIO::File::FileDataSink sink(output, false, 128 * 1024);
     std::optional<Essence::Wave::WaveWriter> writer;
-    int bits = 0, samplingRate = 0;
+    unsigned int samplingRate = 0;
     for (Sound const& part : parts) {
         SharedPtr<PCMWaveReader> const wave(new PCMWaveReader(openFile(part.file.c_str())));
-        if (!wave->preload() || wave->bitsPerSample() < 16 || wave->numberOfChannels() <= lastChannel)
-            throw std::runtime_error("A file is no PCM of 16 bits or more, or lacks a channel.");
+        bool const isWave = wave->preload();
+        std::size_t const frameSize = wave->numberBlockAlign();
+        std::size_t const sampleSize = isWave ? frameSize / wave->numberOfChannels() : 0;
+        if (sampleSize < 2 || sampleSize > 4)
+            throw std::runtime_error("A file is no PCM of 16 to 32 bits.");
         if (!writer) {
-            bits = wave->bitsPerSample();
+            if (channels.empty()) {
+                channels.resize(wave->numberOfChannels());
+                std::iota(channels.begin(), channels.end(), 0);
+            }
+            bits = bits ? bits : 8 * sampleSize;
             samplingRate = wave->samplesPerSecond();
             writer.emplace(sink, bits, samplingRate, channels.size(), Essence::Wave::FORMAT_TAG_PCM);
-        } else if (wave->bitsPerSample() != bits || int(wave->samplesPerSecond()) != samplingRate) {
-            throw std::runtime_error("The files differ in their format.");
         }
+        int const lastChannel = *std::max_element(channels.begin(), channels.end());
+        if (wave->samplesPerSecond() != samplingRate || wave->numberOfChannels() <= lastChannel)
+            throw std::runtime_error("A file has another sampling rate, or lacks a channel.");
 
         DataIO::SliceReader sound(wave);
-        std::size_t const frameSize = wave->numberBlockAlign(), sampleSize = frameSize / wave->numberOfChannels();
         for (long long i = 0; part.duration == 0 || Seconds(i, samplingRate) < part.duration; ++i) {
             bool const hasEnded = !sound.hasData(frameSize);
             if (hasEnded && part.duration == 0)
@@ -72,7 +81,7 @@ void writeSound(std::vector<Sound> const& parts, std::vector<int> const& channel
                 std::uint32_t sample = 0;
                 if (frame)
                     std::memcpy(&sample, frame->data() + channel * sampleSize, sampleSize);
-                writer->writeSample(sample);
+                writer->writeSample(sample << (32 - 8 * sampleSize) >> (32 - bits));
             }
         }
     }
@@ -117,6 +126,8 @@ void wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& soundF
 
 class Sounds : public testing::Test {
 protected:
+    ~Sounds() override { std::filesystem::current_path("/"); }
+
     std::wstring stereo(wchar_t const* name, char const* frequencies, char const* seconds)
     {
         return Tests::ffmpeg(
@@ -137,7 +148,7 @@ TEST_F(Sounds, StartEachTakeWithItsPicturesAndTakeTheChosenChannels)
     std::wstring const longer = stereo(L"longer.wav", "sin(900*t)|sin(1300*t)", "0.113");
     std::wstring const shorter = stereo(L"shorter.wav", "sin(1700*t)|sin(2100*t)", "0.09");
     Seconds const threeFrames(3 * 1001, 30000);
-    writeSound({{shorter, threeFrames}, {longer, threeFrames}, {shorter}}, {1, 0}, output_.c_str());
+    writeSound({{shorter, threeFrames}, {longer, threeFrames}, {shorter}}, output_.c_str(), {1, 0});
 
     constexpr int SAMPLES = 4805; // Three frames last 4804.8 samples.
     std::string const swapped = "pan=stereo|c0=c1|c1=c0,";
@@ -146,13 +157,38 @@ TEST_F(Sounds, StartEachTakeWithItsPicturesAndTakeTheChosenChannels)
         samplesOf(shorter, swapped + cut) + samplesOf(longer, swapped + cut) + samplesOf(shorter, swapped + "anull"));
 }
 
-TEST_F(Sounds, AreNotJoinedWhenTheyDiffer)
+TEST_F(Sounds, AreRefusedWhenTheyDoNotFit)
 {
     std::wstring const sound = stereo(L"sound.wav", "sin(900*t)|sin(1300*t)", "0.01");
-    std::wstring const deeper =
-        Tests::ffmpeg("-f lavfi -i anoisesrc=d=0.01:r=48000 -ac 2 -c:a pcm_s24le", folder_ / L"deeper.wav");
-    EXPECT_THROW(writeSound({{sound}, {deeper}}, {0}, output_.c_str()), std::runtime_error);
-    EXPECT_THROW(writeSound({{sound}}, {2}, output_.c_str()), std::runtime_error) << "There is no third channel.";
+    std::wstring const slower = Tests::ffmpeg("-f lavfi -i anoisesrc=d=0.01:r=44100 -ac 2", folder_ / L"slower.wav");
+    std::wstring const wide = Tests::ffmpeg("-f lavfi -i anoisesrc=d=0.01 -c:a pcm_s64le", folder_ / L"wide.wav");
+    EXPECT_THROW(writeSound({{sound}, {slower}}, output_.c_str()), std::runtime_error);
+    EXPECT_THROW(writeSound({{sound}}, output_.c_str(), {2}), std::runtime_error) << "There is no third channel.";
+    EXPECT_THROW(writeSound({{wide}}, output_.c_str()), std::runtime_error) << "A sample has 64 bits.";
+}
+
+TEST_F(Sounds, GetTheDurationTheChannelsAndTheBitsThatAreAskedFor)
+{
+    std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
+    Tests::ffmpeg("-f lavfi -i testsrc2=s=320x240:r=25 -frames:v 8 -c:v mpeg2video -bf 2", L"pictures.m2v");
+    Tests::ffmpeg("-f lavfi -i anoisesrc=d=0.2:r=48000 -ac 2 -c:a pcm_s24le", L"sound.wav");
+    Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
+
+    auto const pictures = [] { // An analyzer reads its stream only once, so each call makes a new one.
+        return Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(L"pictures.m2v"), false, 0xE0));
+    };
+    writeSound({{L"sound.wav", durationOf(pictures())}}, L"filled.wav");
+    wrap({pictures(), Analyzer(new Wave::WaveEssenceAnalyzer(openFile(L"filled.wav")))}, L"clip.mxf", dictionary);
+
+    writeSound({{L"sound.wav"}}, L"right.wav", /*channels*/ {1});
+    writeSound({{L"sound.wav"}}, L"16-bit.wav", /*channels*/ {}, /*bits*/ 16);
+
+    std::string const count = "-select_streams v -count_packets -show_entries stream=nb_read_packets";
+    EXPECT_EQ(std::stoi(Tests::ffprobe(count, L"clip.mxf")), 8);
+    EXPECT_EQ(samplesOf(L"clip.mxf", "anull"), samplesOf(L"sound.wav", "apad,atrim=end_sample=15360"));
+    EXPECT_EQ(samplesOf(L"right.wav", "anull"), samplesOf(L"sound.wav", "pan=mono|c0=c1"));
+    EXPECT_EQ(samplesOf(L"16-bit.wav", "anull"), samplesOf(L"sound.wav", "anull"));
+    EXPECT_EQ(Tests::ffprobe("-show_entries stream=codec_name", L"16-bit.wav"), "pcm_s16le\n");
 }
 
 TEST_F(Sounds, GoWithTheirPicturesIntoD10)
