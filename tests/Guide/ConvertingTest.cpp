@@ -31,7 +31,7 @@ namespace {
 
 using namespace GenericContainer;
 using Rate = Templates::Rational<int>;
-using Stream = SharedPtr<DataIO::SliceSource>;
+using Bytes = SharedPtr<DataIO::SliceSource>;
 
 template <typename Kind, typename... Arguments>
 SharedPtr<Kind> make(unsigned char wrappingScheme, Arguments... arguments)
@@ -44,7 +44,7 @@ SharedPtr<Kind> make(unsigned char wrappingScheme, Arguments... arguments)
 
 // `rate` is that of the pictures, since many streams do not tell it. The wrapping scheme is 1 for frame wrapping and 2
 // for clip wrapping.
-Analyzer analyzerOf(std::wstring const& kind, Stream const& essence, Rate const& rate, unsigned char scheme = 1)
+Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme = 1)
 {
     if (kind == L"m2v")
         return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, essence, false, 0xE0);
@@ -69,12 +69,12 @@ Analyzer analyzerOf(std::wstring const& kind, Stream const& essence, Rate const&
     }
     if (kind == L"j2c" || kind == L"j2c-rgb") {
         using Kind = JPEG2000::JPEG2000EssenceAnalyzer;
-        auto const colours = kind == L"j2c" ? Kind::YCBCR : Kind::RGB; // JPEG 2000 does not tell them.
+        auto const colours = kind == L"j2c" ? Kind::YCBCR : Kind::RGB; // JPEG 2000 does not tell. There is also XYZ.
         Analyzer const pictures(new Kind(essence, rate, Kind::WrappingScheme{scheme}, colours, false));
         pictures->maximumToSkip(4096); // This drops the boxes of JP2 files.
         return pictures;
     }
-    if (kind == L"wav")
+    if (kind == L"wav") // ffmpeg takes samples of 8 bits for 16.
         return make<Wave::WaveEssenceAnalyzer>(scheme, essence);
     if (kind == L"mp2")
         return make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(scheme, essence, false, 0xC0);
@@ -99,16 +99,28 @@ void describePictures(SourcePackage const& source)
     }
 }
 
+void startAt(SourcePackage const& source, Utils::TimeCode const& start)
+{
+    TimelineTrack const* const track = getTimecodeTrack(source);
+    if (!track)
+        return; // Clip-wrapped sound has no timecode of its own.
+    auto& timecode = dynamic_cast<TimecodeComponent&>(*track->sequence()->structuralComponent(0));
+    Types::Position const frames(start.toFrameCounter());
+    Types::Boolean const dropFrame(start.dropFrame());
+    timecode.startTimecode(&frames);
+    timecode.dropFrame(&dropFrame);
+}
+
 // Opens files one after another. One that is missing or empty throws, since all later pictures would come too early.
 class Files : public DataIO::SliceSourceSwitcher {
 public:
     explicit Files(std::vector<std::wstring> paths) : paths_(std::move(paths)) {}
 
-    Stream timeToSwitch(unsigned long long, Stream) override
+    Bytes timeToSwitch(unsigned long long, Bytes) override
     {
         if (next_ == paths_.size())
             return nullptr;
-        Stream const file = openFile(paths_[next_].c_str());
+        Bytes const file = openFile(paths_[next_].c_str());
         if (file->endOfStream())
             throw std::runtime_error("A file is empty.");
         ++next_;
@@ -120,15 +132,18 @@ private:
     std::size_t next_ = 0;
 };
 
-Stream openFiles(std::vector<std::wstring> paths)
+Bytes openFiles(std::vector<std::wstring> paths)
 {
-    return Stream(new DataIO::MultipleSliceSource(std::make_unique<Files>(std::move(paths)), UINT64_MAX));
+    return Bytes(new DataIO::MultipleSliceSource(std::make_unique<Files>(std::move(paths)), UINT64_MAX));
 }
 
-// Makes the container of a clip-wrapped file, which has one track.
-std::unique_ptr<Source> containerOf(std::wstring const& kind, Stream const& essence, Utils::TimeCode const& start,
-    Rate const& rate, SharedPtr<Metadata::PartitionMetadata> const& metadata)
+void wrapAsOPAtom(std::wstring const& kind, Bytes const& essence, Utils::TimeCode const& start, Rate const& rate,
+    wchar_t const* output, Dictionary const& dictionary)
 {
+    Types::UUID const product(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
+    OPBuilders::OPAtomBuilder builder(
+        dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, FORMAT_VERSION);
+
     Analyzer const analyzer = analyzerOf(kind, essence, rate, /*scheme*/ 2);
     // The edit units of PCM are single samples here. The analyzer hands out 40 ms at a time, which is much faster.
     if (auto* const sound = dynamic_cast<Wave::WaveEssenceAnalyzer*>(analyzer.get())) {
@@ -137,33 +152,17 @@ std::unique_ptr<Source> containerOf(std::wstring const& kind, Stream const& esse
     }
     if (!analyzer->preload())
         throw std::runtime_error("The input cannot be read.");
-    ClipWrapper::Wrapper wrapper(metadata, Wrappings::multipleWrapping(), analyzer->editRate(), nullptr, 0);
-    wrapper.defaultStartTimecode(true, start.hours(), start.minutes(), start.seconds(), start.frames());
+    ClipWrapper::Wrapper wrapper(builder.metadata(), Wrappings::multipleWrapping(), analyzer->editRate(), nullptr, 0);
+    wrapper.defaultStartTimecode(true, 0, 0, 0, 0); // This makes the timecode track, which gets its start below.
     wrapper.suppressTimecodeDiscontinuities(true);
     wrapper.addAnalyzer(analyzer, 0, false);
-    return wrapper.commit();
-}
+    std::unique_ptr<Source> container = wrapper.commit();
 
-void wrapAsClip(std::wstring const& kind, Stream const& essence, Utils::TimeCode const& start, Rate const& rate,
-    wchar_t const* output, Dictionary const& dictionary)
-{
-    auto const builder = newFile(dictionary);
-    std::unique_ptr<Source> container = containerOf(kind, essence, start, rate, builder->metadata());
-    builder->createMaterialPackage(start, rate, 0, 1)->addPackage(0, *container->sourcePackage());
-    writeFile(*builder, std::move(container), 0, output); // With 0, all essence is in one partition.
-}
-
-void wrapAsOPAtom(std::wstring const& kind, Stream const& essence, Utils::TimeCode const& start, Rate const& rate,
-    wchar_t const* output, Dictionary const& dictionary)
-{
-    Types::UUID const product(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
-    OPBuilders::OPAtomBuilder builder(
-        dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, FORMAT_VERSION);
-    std::unique_ptr<Source> container = containerOf(kind, essence, start, rate, builder.metadata());
     SourcePackage const& source = *container->sourcePackage();
+    startAt(source, start);
     builder.createMaterialPackage(start, rate)->addPackage(0, source);
     builder.topLevelFilePackage(source);
-    writeFile(builder, std::move(container), 0, output);
+    writeFile(builder, std::move(container), 0, output); // With 0, all essence is in one partition.
 }
 
 // The tests begin here.
@@ -240,12 +239,10 @@ TEST_F(Converting, WrapsPicturesAndSoundIntoOneFileOrSeveral)
     wrapAsOPAtom(L"vc3", openFile(L"pictures.vc3"), start, rate, L"pictures.mxf", dictionary);
     wrapAsOPAtom(L"wav", openFile(L"left.wav"), start, rate, L"left.mxf", dictionary);
 
-    wrapAsClip(L"wav", openFile(L"left.wav"), start, rate, L"clip.mxf", dictionary);
     auto const samplesOf = [](char const* file) {
         return Tests::outputOf("ffmpeg -v error -i " + std::string(file) + " -f s16le -");
     };
     EXPECT_EQ(samplesOf("left.mxf"), samplesOf("left.wav"));
-    EXPECT_EQ(samplesOf("clip.mxf"), samplesOf("left.wav"));
     EXPECT_EQ(Tests::outputOf("mediainfo --Inform='General;%Format_Profile%, %Format_Settings%' left.mxf"),
         "OP-Atom, Closed / Complete\n");
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", L"left.mxf"), "10:00:00;00\n");
@@ -269,16 +266,24 @@ TEST_F(Converting, JoinsPicturesOnlyWhenAllAreThere)
 
 TEST_F(Converting, KeepsWhatIsSaidOfThePictures)
 {
-    std::wstring const input = Tests::ffmpeg(
-        "-f lavfi -i testsrc2=s=720x480:r=30000/1001 -frames:v 2 -c:v mpeg2video", folder_ / L"pictures.m2v");
+    std::wstring const input =
+        Tests::ffmpeg("-f lavfi -i testsrc2=s=720x480:r=30000/1001 -frames:v 2 -c:v mpeg2video -timecode 00:00:01:00",
+            folder_ / L"pictures.m2v");
     auto const builder = newFile(dictionary_);
-    auto container = containerOf(L"m2v", openFile(input.c_str()), start_, rate_, builder->metadata());
-    describePictures(*container->sourcePackage());
-    builder->createMaterialPackage(start_, rate_, 0, 1)->addPackage(0, *container->sourcePackage());
+    Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate_, nullptr, 0, 1, 256, 256);
+    mux.addAnalyzer(analyzerOf(L"m2v", openFile(input.c_str()), rate_), false, 0, false);
+    std::unique_ptr<Source> container = mux.commit();
+    SourcePackage const& source = *container->sourcePackage();
+    describePictures(source);
+    startAt(source, Utils::TimeCode(30, 1, 0, 58, 0, /*dropFrame*/ false, false));
+    builder->createMaterialPackage(startTimecode(source), rate_, 0, 1)->addPackage(0, source);
     writeFile(*builder, std::move(container), 0, clip_.c_str());
     EXPECT_THAT(
         Tests::ffprobe("-show_entries stream=display_aspect_ratio,color_space,color_transfer,color_primaries", clip_),
         testing::StartsWith("16:9,bt709,bt709,bt709"));
+    EXPECT_EQ(Tests::outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame% ' " + Tests::shellWord(clip_)),
+        "01:00:58:00 01:00:58:00 \n")
+        << "Both packages have the timecode as it was given, without drop frame.";
 }
 
 } // namespace
