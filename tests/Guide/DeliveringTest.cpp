@@ -342,10 +342,10 @@ TEST_F(Delivering, RefusesWhatTheBroadcasterWould)
         {with(&Programme::parts, Parts{{1, 4}}), "parts"},
         {with(&Programme::parts, Parts{{-1, 4}}), "parts"},
     };
-    for (auto const& [programme, fault] : programmes)
-        EXPECT_THAT([&] { deliver(programme, output_.c_str(), dictionary_); },
-            testing::ThrowsMessage<std::runtime_error>(HasSubstr(fault)))
-            << "from frame " << programme.parts.at(0).start;
+    for (auto const& refused : programmes)
+        EXPECT_THAT([&] { deliver(refused.first, output_.c_str(), dictionary_); },
+            testing::ThrowsMessage<std::runtime_error>(HasSubstr(refused.second)))
+            << "from frame " << refused.first.parts.at(0).start;
 }
 
 } // namespace
