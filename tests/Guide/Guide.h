@@ -5,7 +5,9 @@
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>

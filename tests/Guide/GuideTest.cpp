@@ -1,7 +1,5 @@
 #include "Guide.h"
 
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/Initializer.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
