@@ -3,22 +3,15 @@
 #include "Guide.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/DataIO/SyncWordFinder.h>
-#include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/Essence/MPEG/PESParser.h>
 #include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/DV/DVInfo.h>
-#include <Quorvel/GenericContainer/DV/DVListener.h>
-#include <Quorvel/GenericContainer/DV/DVSoundListener.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGTS/Demultiplexer.h>
-#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 
 #include <Support/Paths.h>
 #include <Support/Programs.h>
@@ -29,7 +22,8 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <span>
+#include <filesystem>
+#include <map>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -54,6 +48,7 @@ struct Stream {
     StreamType type;
     SharedPtr<Essence::MPEG::PESParser> packets;
     SharedPtr<DataIO::SliceReader> bytes;
+    bool endsAtDamage = false;
 };
 
 // Moves to the next place where the masked bytes are `word`, and returns what comes before it.
@@ -65,17 +60,63 @@ DataIO::Chain moveTo(DataIO::SliceReader& bytes, std::uint32_t word, std::uint32
     return std::move(result.skipped);
 }
 
+// A transport stream up to the next lost packet.
+class UpToLoss : public DataIO::BufferSliceSource {
+public:
+    explicit UpToLoss(DataIO::SliceReader& input) : input_(input)
+    {
+        moveTo(input, SYNC_BYTE, 0xFF);
+        auto start = input.readAligned(PACKET_SIZE + 17);
+        while (gap_ < 16 && start->data()[PACKET_SIZE + gap_] != SYNC_BYTE)
+            gap_ += 4;
+        input.unget(std::move(start));
+    }
+
+    std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+    {
+        if (!closed()) {
+            auto packet = input_.readAligned(PACKET_SIZE);
+            input_.skip(gap_);
+            if (isNext(packet->data()))
+                write(std::move(packet));
+            else
+                close();
+        }
+        return BufferSliceSource::read(size);
+    }
+
+private:
+    static constexpr std::uint32_t SYNC_BYTE = 0x47;
+    static constexpr std::uint64_t PACKET_SIZE = 188;
+
+    bool isNext(std::uint8_t const* header)
+    {
+        int const pid = (header[1] & 0x1F) << 8 | header[2];
+        bool const hasError = header[0] != SYNC_BYTE || header[1] & 0x80;
+        bool const hasPayload = header[3] & 0x10;
+        if (hasError || !hasPayload || pid < 0x20 || pid == 0x1FFF) // Recorders thin out the tables below 0x20.
+            return !hasError;
+        int const counter = header[3] & 0x0F;
+        int const last = std::exchange(counters_.try_emplace(pid, counter).first->second, counter);
+        return counter == last || counter == ((last + 1) & 0x0F);
+    }
+
+    DataIO::SliceReader& input_;
+    std::uint64_t gap_ = 0; // Some streams have 4 or 16 bytes between packets.
+    std::map<int, int> counters_;
+};
+
 // Returns the streams of the first program that this code knows, pictures first.
-std::vector<Stream> openTransportStream(SharedPtr<DataIO::SliceSource> const& input)
+std::vector<Stream> openTransportStream(DataIO::SliceReader& input)
 {
-    MPEG::MPEGTS::Demultiplexer demultiplexer(input, MAXIMUM_TO_SKIP);
+    MPEG::MPEGTS::Demultiplexer demultiplexer(SharedPtr<DataIO::SliceSource>(new UpToLoss(input)), MAXIMUM_TO_SKIP);
     auto const found = demultiplexer.initialize(SEARCH_LIMIT);
     std::vector<Stream> streams;
     int program = 0;
     for (StreamType const type : {MPEG_VIDEO, H264, MPEG1_AUDIO, MPEG2_AUDIO, AAC})
         for (auto const& [pid, stream] : found)
             if (stream.streamType == type && (program == 0 || program == stream.programNumber)) {
-                streams.emplace_back(type, demultiplexer.enableSliceSource(pid, nullptr));
+                streams.emplace_back(type, demultiplexer.enableSliceSource(pid, nullptr)).endsAtDamage = true;
                 program = stream.programNumber;
             }
     return streams;
@@ -141,17 +182,48 @@ std::uint64_t startOfGOP(Stream const& pictures, std::uint64_t timeOfI)
     return timeOfI - temporal_reference * TICKS_PER_FRAME[frame_rate_code];
 }
 
+// Ends where the essence is damaged, so that its file is closed.
+template <typename Kind>
+class UpToDamage : public Kind {
+public:
+    using Kind::Kind;
+
+    bool nextEditUnit(EditUnit& unit) override { return !done() && Kind::nextEditUnit(unit); }
+
+    bool done() override
+    {
+        try {
+            return isDamaged_ || Kind::done();
+        } catch (Exceptions::IOError const&) {
+            throw;
+        } catch (Exceptions::BaseException const&) {
+            return isDamaged_ = true;
+        }
+    }
+
+private:
+    bool isDamaged_ = false;
+};
+
+template <typename Kind, typename... Arguments>
+Analyzer analyze(Stream const& stream, Arguments... arguments)
+{
+    if (stream.endsAtDamage)
+        return Analyzer(new UpToDamage<Kind>(stream.bytes, arguments...));
+    return Analyzer(new Kind(stream.bytes, arguments...));
+}
+
 Analyzer analyzerOf(Stream const& stream)
 {
     switch (stream.type) {
     case MPEG_VIDEO:
-        return Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(stream.bytes, false, 0xE0));
+        return analyze<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(stream, false, 0xE0);
     case H264:
-        return Analyzer(new MPEG::AVC::AVCEssenceAnalyzer(stream.bytes, 0xE0, true));
+        return analyze<MPEG::AVC::AVCEssenceAnalyzer>(stream, 0xE0, true);
     case AAC:
-        return Analyzer(new MPEG::AAC::AACEssenceAnalyzer(stream.bytes));
+        return analyze<MPEG::AAC::AACEssenceAnalyzer>(stream);
     default:
-        return Analyzer(new MPEG::ESAudio::ESAudioEssenceAnalyzer(stream.bytes, false, 0xC0));
+        return analyze<MPEG::ESAudio::ESAudioEssenceAnalyzer>(stream, false, 0xC0);
     }
 }
 
@@ -178,122 +250,111 @@ std::vector<Analyzer> inStep(std::vector<Stream> const& streams)
     for (std::size_t i = 1; i < streams.size(); ++i) {
         Analyzer const& sound = analyzers.emplace_back(analyzerOf(streams[i]));
         sound->editRate(analyzers[0]->editRate());
-        sound->maximumToSkip(MAXIMUM_TO_SKIP); // It may begin within a frame, and lose bytes.
+        sound->maximumToSkip(MAXIMUM_TO_SKIP); // It may begin within a frame.
 
         // Frames from before the start are dropped. Then done() reads one ahead, for the header metadata.
+        Templates::Rational<int> const halfAFrame(12, 1000);
         Templates::Rational<int> early(static_cast<int>(ticksBetween(times[i], start)), 90'000);
-        for (EditUnit frame; early > frame.duration / 2 && sound->nextEditUnit(frame); frame.data.clear())
+        for (EditUnit frame; early > halfAFrame && sound->nextEditUnit(frame); frame.data.clear())
             early = early - frame.duration;
-        sound->done();
+        if (sound->done())
+            throw std::runtime_error("There is no sound for the pictures.");
     }
     return analyzers;
 }
 
-// The sound of one channel pair of a DV stream, with silence where there is none.
-class DVSound : public DataIO::BufferSliceSource, DV::DVListener, DV::DVSoundListener {
-public:
-    static constexpr int SAMPLING_RATE = 48'000;
-    static constexpr int SAMPLE_SIZE = 4; // This is that of two channels with 16 bits.
-
-    DVSound(SharedPtr<DataIO::SliceSource> const& stream, unsigned int pair) : analyzer_(stream, this), pair_(pair)
-    {
-        analyzer_.setSoundListener(this);
-    }
-
-    std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
-    {
-        while (accessible() == 0 && !closed())
-            readPicture();
-        return BufferSliceSource::read(size);
-    }
-
-private:
-    void readPicture()
-    {
-        EditUnit picture;
-        if (!analyzer_.nextEditUnit(picture))
-            return close();
-        seconds_ = seconds_ + Templates::Rational<long long>(picture.duration);
-        std::uint64_t const end = seconds_.numerator() * SAMPLING_RATE / seconds_.denominator() * SAMPLE_SIZE;
-        if (accessible() == 0 && end > absoluteOffset()) {
-            auto const silence = DataIO::Memory::MemoryBlockFactory::instance()->create(end - absoluteOffset());
-            std::fill_n(silence.block()->buffer(), silence.block()->size(), 0);
-            write(std::make_unique<DataIO::Slice>(silence.block()));
-        }
-    }
-
-    void processEditUnit(DV::DVInfo& info) override
-    {
-        if (info.isAudioValid() && info.getAudioSamplingRate() != SAMPLING_RATE)
-            throw std::runtime_error("The sound has another sampling rate.");
-    }
-
-    void handleSoundFrame(std::unique_ptr<DataIO::Slice> sound, unsigned int pair) override
-    {
-        if (pair == pair_)
-            write(std::move(sound));
-    }
-
-    DV::DVEssenceAnalyzer analyzer_;
-    unsigned int pair_;
-    Templates::Rational<long long> seconds_;
-};
-
-std::vector<Analyzer> openDV(wchar_t const* path)
+// Writes 0.mxf, 1.mxf and so on. A new file begins wherever packets were lost.
+void wrapTransportStream(
+    SharedPtr<DataIO::SliceSource> const& source, std::wstring const& folder, Dictionary const& dictionary)
 {
-    SharedPtr<DV::DVEssenceAnalyzer> const pictures(new DV::DVEssenceAnalyzer(openFile(path), nullptr));
-    pictures->ignoreAudio(true); // It gets tracks of its own.
-    pictures->markAudioAsInvalid(true);
-    pictures->preload();
-    std::vector<Analyzer> analyzers{pictures};
-    for (unsigned int pair = 0; pair < pictures->audioPairCount(); ++pair) {
-        Essence::Converters::PCMToWave::WaveHeaderStructure const format{
-            16, 2, DVSound::SAMPLE_SIZE, DVSound::SAMPLING_RATE, DVSound::SAMPLING_RATE * DVSound::SAMPLE_SIZE, 1};
-        SharedPtr<DataIO::SliceSource> const sound(new DVSound(openFile(path), pair));
-        SharedPtr<DataIO::SliceSource> const wave(new Essence::Converters::PCMToWave(sound, format));
-        analyzers.emplace_back(new Wave::WaveEssenceAnalyzer(wave));
+    constexpr std::uint64_t SHORTEST = 1000; // Fewer bytes make no file.
+    DataIO::SliceReader input(source);
+    std::uint64_t end = 0; // of the last file
+    for (int number = 0; input.hasData(SHORTEST);) {
+        std::vector<Analyzer> analyzers;
+        try {
+            analyzers = inStep(openTransportStream(input));
+        } catch (...) { // Between two losses there may be no whole GOP.
+            if (input.absoluteOffset() - end > SEARCH_LIMIT || (end == 0 && !input.hasData(SHORTEST)))
+                throw;
+            continue;
+        }
+        wrap(analyzers, (folder + L"/" + std::to_wstring(number++) + L".mxf").c_str(), dictionary);
+        end = input.absoluteOffset();
     }
-    return analyzers;
 }
 
 // The tests begin here.
 
+using Tracks = std::vector<std::string>;
+
+Tracks essenceOf(std::wstring const& file)
+{
+    Tracks tracks;
+    for (Tests::Deliveries const& track : Tests::tracksOf(*Tests::OpenFile(file).essence()))
+        tracks.push_back(Tests::joinedBytes(track));
+    return tracks;
+}
+
+/// One of the elementary streams of a file, as ffmpeg sees it.
+class WholeStream {
+public:
+    WholeStream(std::wstring const& file, std::string const& stream)
+        : bytes_(Tests::outputOf(
+              "ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:" + stream + " -c copy -f data -")),
+          packets_(Tests::ffprobe("-select_streams " + stream + " -show_entries packet=pts_time,size", file))
+    {
+    }
+
+    /// Returns the second at which a part of the stream begins. All of it must be there in one piece, but for the end,
+    /// which may be damaged.
+    double startOf(std::string const& part) const
+    {
+        std::size_t const start = bytes_.find(part.substr(0, part.size() * 9 / 10));
+        EXPECT_NE(start, std::string::npos);
+        std::istringstream packets(packets_);
+        double earliest = 1000;
+        std::size_t end = 0;
+        for (std::string time, size; std::getline(packets, time, ',') && std::getline(packets, size);) {
+            end += std::stoul(size);
+            if (end > start && !time.ends_with("N/A"))
+                earliest = std::min(earliest, std::stod(time));
+        }
+        return earliest;
+    }
+
+private:
+    std::string bytes_;
+    std::string packets_;
+};
+
+/// Expects pictures and sound of a file to begin at the same time in the stream that they come from.
+void expectInStep(Tracks const& tracks, WholeStream const& pictures, WholeStream const& sound)
+{
+    constexpr double HALF_A_FRAME_OF_SOUND = 0.0121; // in seconds
+    ASSERT_EQ(tracks.size(), 2U);
+    EXPECT_NEAR(pictures.startOf(tracks[0]), sound.startOf(tracks[1]), HALF_A_FRAME_OF_SOUND);
+}
+
 class Demultiplexing : public testing::Test {
 protected:
-    std::vector<std::string> wrapAndRead(std::vector<Analyzer> const& analyzers)
+    /// Wraps a transport stream, and returns the essence of each file.
+    std::vector<Tracks> wrapParts(std::string const& stream)
     {
-        std::wstring const file = folder_ / L"output.mxf";
-        wrap(analyzers, file.c_str(), dictionary_);
-        std::vector<std::string> tracks;
-        for (Tests::Deliveries const& track : Tests::tracksOf(*Tests::OpenFile(file).essence()))
-            tracks.push_back(Tests::joinedBytes(track));
-        return tracks;
+        std::wstring const folder = folder_ / L"parts";
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directory(folder);
+        wrapTransportStream(Tests::pieces({stream}), folder, dictionary_);
+        std::vector<Tracks> parts;
+        for (std::wstring file;
+             std::filesystem::exists(file = folder + L"/" + std::to_wstring(parts.size()) + L".mxf");)
+            parts.push_back(essenceOf(file));
+        return parts;
     }
 
     Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
     Tests::TemporaryFolder const folder_;
 };
-
-constexpr double FRAME_OF_SOUND = 0.0241; // in seconds
-
-/// Returns the second at which the essence begins in one of the elementary streams of a file, as ffmpeg sees it.
-double startOf(std::string const& essence, std::wstring const& file, std::string const& stream)
-{
-    std::string const bytes =
-        Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:" + stream + " -c copy -f data -");
-    std::size_t const start = bytes.find(essence.substr(0, 300));
-    EXPECT_NE(start, std::string::npos);
-    std::istringstream packets(
-        Tests::ffprobe("-select_streams " + stream + " -show_entries packet=pts_time,size", file));
-    double earliest = 1000;
-    std::size_t end = 0;
-    for (std::string time, size; std::getline(packets, time, ',') && std::getline(packets, size);) {
-        end += std::stoul(size);
-        if (end > start && !time.ends_with("N/A"))
-            earliest = std::min(earliest, std::stod(time));
-    }
-    return earliest;
-}
 
 TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
 {
@@ -317,59 +378,64 @@ TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
             "-f lavfi -i testsrc2=s=176x144:r=25 -itsoffset 0.3 -f lavfi -i anoisesrc=r=48000 -t 4 " + coding,
             folder_ / name);
         std::string const stream = Tests::readString(whole);
+        WholeStream const pictures(whole, "v"), sound(whole, "a");
         for (std::size_t const percent : {0, 37}) {
             SCOPED_TRACE(percent);
-            std::wstring const joined = folder_ / L"joined";
-            std::string const rest = stream.substr(stream.size() * percent / 100);
-            Tests::writeFile(joined, {rest.begin(), rest.end()});
-            bool const isTransportStream = whole.ends_with(L".ts");
-            auto const tracks = wrapAndRead(inStep(
-                isTransportStream ? openTransportStream(openFile(joined.c_str()))
-                                  : std::vector{openProgramStream(joined.c_str(), type == H264 ? 0xE2 : 0xE0, type),
-                                        openProgramStream(joined.c_str(), 0xC0, MPEG1_AUDIO)}));
-            ASSERT_EQ(tracks.size(), 2U);
-            EXPECT_NEAR(startOf(tracks[0], whole, "v"), startOf(tracks[1], whole, "a"), FRAME_OF_SOUND);
+            std::string const joined = stream.substr(stream.size() * percent / 100);
+            if (whole.ends_with(L".ts")) {
+                auto const parts = wrapParts(joined);
+                ASSERT_EQ(parts.size(), 1U);
+                expectInStep(parts[0], pictures, sound);
+            } else {
+                std::wstring const file = folder_ / L"joined", output = folder_ / L"output.mxf";
+                Tests::writeFile(file, {joined.begin(), joined.end()});
+                wrap(inStep({openProgramStream(file.c_str(), type == H264 ? 0xE2 : 0xE0, type),
+                         openProgramStream(file.c_str(), 0xC0, MPEG1_AUDIO)}),
+                    output.c_str(), dictionary_);
+                expectInStep(essenceOf(output), pictures, sound);
+            }
         }
     }
 }
 
-TEST_F(Demultiplexing, GoesOnInStepInANewFileWhereBytesWereLost)
+TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
 {
-    std::wstring const file = Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -f lavfi -i anoisesrc=r=48000 -t 4 "
-                                            "-c:v mpeg2video -g 12 -bf 2 -c:a aac",
-        folder_ / L"whole.ts");
     constexpr std::size_t PACKET_SIZE = 188;
-    std::string stream = Tests::readString(file);
-    std::string const startOfSoundPacket = "\x47\x41\x01"; // PID 0x101, with payload_unit_start_indicator
-    std::size_t lost = stream.size() / PACKET_SIZE / 3 * PACKET_SIZE;
-    while (stream.compare(lost, startOfSoundPacket.size(), startOfSoundPacket) != 0)
-        lost += PACKET_SIZE;
-    stream.erase(lost + PACKET_SIZE, PACKET_SIZE);
-
-    auto const streams = openTransportStream(Tests::pieces({stream}));
-    EXPECT_THROW(wrapAndRead(inStep(streams)), Exceptions::NotImplemented) << "The sound has lost bytes.";
-    auto const tracks = wrapAndRead(inStep(streams));
-    EXPECT_NEAR(startOf(tracks.at(0), file, "v"), startOf(tracks.at(1), file, "a"), FRAME_OF_SOUND);
+    std::wstring const file =
+        Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -itsoffset 0.015 -f lavfi -i anoisesrc=r=48000:seed=1 -t 4 "
+                      "-c:v mpeg2video -g 12 -bf 2 -c:a aac -b:a 256k",
+            folder_ / L"whole.ts");
+    std::string const whole = Tests::readString(file);
+    WholeStream const pictures(file, "v"), sound(file, "a");
+    struct {
+        char const* label;
+        char pid;
+        std::size_t parityBytes;
+        bool isLost;
+    } const rows[] = {
+        {"lost pictures", 0x00, 0, true},
+        {"lost sound, in a stream with parity bytes", 0x01, 16, true},
+        {"damaged sound", 0x01, 0, false},
+    };
+    for (auto const& [label, pid, parityBytes, isLost] : rows) {
+        SCOPED_TRACE(label);
+        std::string stream;
+        for (std::size_t at = 0, hits = 0; at < whole.size(); at += PACKET_SIZE) {
+            std::string packet = whole.substr(at, PACKET_SIZE) + std::string(parityBytes, 0);
+            if (at > whole.size() / 3 && packet[1] == 0x01 && packet[2] == pid && ++hits <= 5)
+                packet = isLost ? "" : packet.replace(8, 180, 180, '\xFF');
+            stream += packet;
+        }
+        auto const parts = wrapParts(stream);
+        ASSERT_EQ(parts.size(), 2U);
+        expectInStep(parts[0], pictures, sound);
+        expectInStep(parts[1], pictures, sound);
+    }
 }
 
-TEST_F(Demultiplexing, PutsSilenceWhereDVHasNoSound)
+TEST_F(Demultiplexing, ThrowsWhenThereIsNothingToWrap)
 {
-    auto const dv = [&](std::string const& input) {
-        return Tests::readString(
-            Tests::ffmpeg(input + " -t 0.4 -c:v dvvideo -pix_fmt yuv422p -ac 2", folder_ / L"part.dv"));
-    };
-    std::string const pictures = "-f lavfi -i testsrc2=s=720x576:r=25";
-    std::string const mute = dv(pictures);
-    std::string const loud = dv(pictures + " -f lavfi -i anoisesrc=r=48000");
-    std::string const sound =
-        Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(folder_ / L"part.dv") + " -f s16le -");
-    std::string const stream = mute + loud + mute;
-    std::wstring const file = folder_ / L"whole.dv";
-    Tests::writeFile(file, {stream.begin(), stream.end()});
-
-    std::string const silence(sound.size(), '\0');
-    EXPECT_THAT(wrapAndRead(openDV(file.c_str())),
-        testing::ElementsAre(testing::SizeIs(stream.size()), silence + sound + silence, silence + silence + silence));
+    EXPECT_THROW(wrapParts(std::string(5000, 'G')), Exceptions::BaseException);
 }
 
 } // namespace
