@@ -48,7 +48,7 @@ struct Stream {
     StreamType type;
     SharedPtr<Essence::MPEG::PESParser> packets;
     SharedPtr<DataIO::SliceReader> bytes;
-    bool endsAtDamage = false;
+    bool endsAtDamage = false; // Otherwise it throws there.
 };
 
 // Moves to the next place where the masked bytes are `word`, and returns what comes before it.
@@ -94,7 +94,8 @@ private:
         int const pid = (header[1] & 0x1F) << 8 | header[2];
         bool const hasError = header[0] != SYNC_BYTE || header[1] & 0x80;
         bool const hasPayload = header[3] & 0x10;
-        if (hasError || !hasPayload || pid < 0x20 || pid == 0x1FFF) // Recorders thin out the tables below 0x20.
+        // Some recorders leave out tables, and stuffing is not counted.
+        if (hasError || !hasPayload || pid < 0x20 || pid == 0x1FFF)
             return !hasError;
         int const counter = header[3] & 0x0F;
         int const last = std::exchange(counters_.try_emplace(pid, counter).first->second, counter);
