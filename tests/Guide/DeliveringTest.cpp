@@ -17,6 +17,7 @@
 #include <Quorvel/Metadata/DescriptiveMetadataHolder.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Types/Values.h>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -29,10 +30,32 @@ namespace {
 
 using namespace MXFIO::AS11;
 using namespace MXFIO::AS11::Enumerations;
+
+struct Part {
+    long long start; // in frames from the beginning of the file, so 3000 behind two minutes of line-up
+    long long duration;
+};
+
+struct Programme {
+    bool isHD;
+    std::wstring title;
+    std::wstring pictures;            // AVC-Intra 100 at 1080i50 for HD, and D-10 of 50 Mbit/s with 625 lines for SD
+    std::vector<std::wstring> sounds; // WAVE files
+    EBUAudioAllocations layout;       // of their channels, such as LAYOUT_EBU_R_48_2A for stereo
+    std::vector<Part> parts;          // in ascending order
+    long long frames;                 // the duration of the file
+    timeCodeParams_s start{9, 58, 0, 0};
+};
+
+void deliver(Programme const& programme, wchar_t const* output, Dictionary const& dictionary);
+
+// `md5` is that of the finished file. The library does not compute it.
+void writeSideCar(
+    wchar_t const* programme, std::wstring const& md5, wchar_t const* output, Dictionary const& dictionary);
+
 using namespace Metadata::AS11::CoreMetadataKeys;
 using namespace Metadata::AS11::SegmentationMetadataKeys;
 using namespace Metadata::AS11::UKDPPMetadataKeys;
-using Essence::Converters::S331MMuxHelpers::PCMWaveReader;
 using Metadata::MetadataSet;
 using Types::Boolean, Types::UInt16, Types::UInt8;
 using Text = Types::UTF16String;
@@ -74,6 +97,8 @@ void describeForUKDPP(MetadataSet& ukdpp)
     set(ukdpp, ukdpp_contact_telephone_number(), Text(L"+44 20 7946 0000"));
 }
 
+using Essence::Converters::S331MMuxHelpers::PCMWaveReader;
+
 // Takes one channel out of PCM sound, and gives its samples 24 bits.
 class Channel : public DataIO::BufferSliceSource {
 public:
@@ -86,11 +111,14 @@ public:
         DataIO::Chain frames;
         reader_.read(10'000 * frameSize, frames);
         auto const input = frames.makeSlice(0, frames.size());
-        auto const output = DataIO::Memory::MemoryBlockFactory::instance()->create(frames.size() / frameSize * 3);
-        for (std::uint64_t i = 0; i < output.block()->size(); ++i) {
-            std::uint64_t const byte = sampleSize + i % 3; // The low bytes of a sample come first.
-            std::uint64_t const sample = i / 3 * frameSize + number_ * sampleSize;
-            output.block()->buffer()[i] = byte < 3 ? 0 : input->data()[sample + byte - 3];
+        std::uint64_t const count = frames.size() / frameSize;
+        auto const output = DataIO::Memory::MemoryBlockFactory::instance()->create(count * 3);
+        std::uint8_t* byte = output.block()->buffer();
+        for (std::uint64_t i = 0; i < count; ++i) {
+            std::uint8_t const* const end = input->data() + i * frameSize + (number_ + 1) * sampleSize;
+            *byte++ = sampleSize < 3 ? 0 : end[-3]; // The low bytes of a sample come first.
+            *byte++ = end[-2];
+            *byte++ = end[-1];
         }
         write(std::make_unique<DataIO::Slice>(output.block()));
         if (accessible() == 0)
@@ -120,22 +148,6 @@ std::vector<SharedPtr<DataIO::SliceSource>> channelsOf(std::vector<std::wstring>
     return channels;
 }
 
-struct Part {
-    long long start; // in frames from the beginning of the file, so 3000 behind two minutes of line-up
-    long long duration;
-};
-
-struct Programme {
-    bool isHD;
-    std::wstring title;
-    std::wstring pictures;            // AVC-Intra 100 at 1080i50 for HD, and D-10 of 50 Mbit/s with 625 lines for SD
-    std::vector<std::wstring> sounds; // WAVE files
-    EBUAudioAllocations layout;       // of their channels, such as LAYOUT_EBU_R_48_2A for stereo
-    std::vector<Part> parts;          // in ascending order
-    long long frames;                 // the duration of the file
-    timeCodeParams_s start{9, 58, 0, 0};
-};
-
 void deliver(Programme const& programme, wchar_t const* output, Dictionary const& dictionary)
 {
     // 1. The essence. In HD each channel is a track, and in SD up to eight are one track.
@@ -157,11 +169,11 @@ void deliver(Programme const& programme, wchar_t const* output, Dictionary const
 
     // 2. The options. The line-up starts at 09:58:00 and the ident clock at 09:59:30, wherever the file starts.
     auto const start = programme.start;
-    int const late = ((start.hours - 9) * 60 + start.minutes - 58) * 60 + start.seconds;
+    int const behindLineUp = ((start.hours - 9) * 60 + start.minutes - 58) * 60 + start.seconds;
     creator->setInitialTimeCode(start);
     creator->setInitialTimeCode_SystemItem(start);
-    creator->setLineUpStart(-late);
-    creator->setIdentClockStart(90 - late);
+    creator->setLineUpStart(-behindLineUp);
+    creator->setIdentClockStart(90 - behindLineUp);
     creator->setTitle(programme.title.c_str());
     creator->setAudioFormat(programme.layout);
     creator->setFPAPass(FPA_NOT_TESTED); // FPA_YES after an analysis of the flashes
@@ -207,7 +219,6 @@ void deliver(Programme const& programme, wchar_t const* output, Dictionary const
         throw std::runtime_error("The file is not as long as the programme.");
 }
 
-// `md5` is that of the finished file. The library does not compute it.
 void writeSideCar(
     wchar_t const* programme, std::wstring const& md5, wchar_t const* output, Dictionary const& dictionary)
 {
@@ -216,9 +227,9 @@ void writeSideCar(
     SideCarGenerator(file, sink, dictionary, md5, programme, SEARCH_HEADER_PARTITION).doAction();
 }
 
-bool correctTitle(wchar_t const* programme, wchar_t const* title, Dictionary const& dictionary)
+void correctTitle(wchar_t const* programme, wchar_t const* title, Dictionary const& dictionary)
 {
-    return edit(programme, dictionary, [&](SharedPtr<Metadata::PartitionMetadata> const& metadata) {
+    edit(programme, dictionary, [&](auto const& metadata) {
         Text const value(title);
         set(*metadata->find(as11CoreFramework()).at(0), as11ProgrammeTitle(), value);
         materialPackageOf(metadata.get()).packageName(&value);
@@ -310,7 +321,7 @@ TEST_F(Delivering, CorrectsOnlyTheTitle)
 {
     deliver(sd(), output_.c_str(), dictionary_);
     std::string const before = mediaInfo();
-    EXPECT_TRUE(correctTitle(output_.c_str(), L"The Right Title", dictionary_));
+    correctTitle(output_.c_str(), L"The Right Title", dictionary_);
     EXPECT_EQ(mediaInfo(), std::regex_replace(before, std::regex("Sample Programme"), "The Right Title"));
 }
 

@@ -1,30 +1,19 @@
 #include "Editing.h"
 
-#include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryDataSink.h>
-#include <Quorvel/MXFIO/Reader.h>
-#include <Quorvel/Metadata/Elements.h>
-#include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
-#include <Quorvel/Utils/Padding.h>
-
-#include <algorithm>
-#include <filesystem>
-#include <map>
-
-// Sets a property that has no setter. The value must be of the type that the dictionary gives the property.
+// Sets a property that has no setter. The value must have the type of the property.
 void setProperty(Metadata::MetadataSet& set, Types::UniversalLabel const& property, Types::SimpleDataType const& value)
 {
     dynamic_cast<Metadata::SimpleElement&>(*set.find(property)).set(value.clone());
 }
 
-bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
+void edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
 {
     DataIO::File::FileDataSource file(path, -1);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP(); // This tells where the partitions are, so that the essence need not be walked through.
-    constexpr std::uint64_t SMALLEST_FILL = 20;
 
     // Every copy is made in memory first, so that nothing is written unless all fit.
+    constexpr std::uint64_t SMALLEST_FILL = 20;
     std::map<std::uint64_t, DataIO::Memory::MemoryDataSink> copies; // by their places in the file
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         auto const metadata = partition->metadata();
@@ -49,7 +38,7 @@ bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& chang
         tags.primer()->serialize(copy);
         metadata->serialize(copy, true, Metadata::PartitionMetadata::ForwardReferencesDepthFirst, false);
         if (copy.serializedSize() + SMALLEST_FILL > room)
-            return false;
+            throw std::length_error("The file has too little room for this change.");
         Utils::writeFillKLV(copy, room - copy.serializedSize(), 4);
     }
     if (copies.empty())
@@ -62,18 +51,19 @@ bool edit(wchar_t const* path, Dictionary const& dictionary, Change const& chang
     }
     if (!sink.flush())
         throw std::runtime_error("The file cannot be written.");
-    return true;
 }
 
+// Copies a file and gives its header metadata more room. `room` counts bytes, and must be a multiple of 65536, so that
+// the partitions stay on their grid.
 void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
 {
     std::error_code none;
     if (std::filesystem::equivalent(Utils::wstringToString(input), Utils::wstringToString(output), none))
         throw std::runtime_error("The copy must be another file.");
     DataIO::File::FileDataSource file(input, -1);
-    DataIO::File::FileDataSource bytes(input, 0);
+    DataIO::File::FileDataSource bytes(input, 0); // The reader moves `file`, so the copy has a source of its own.
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    std::uint64_t const indexSize = reader.loadRIP() ? reader.rip()->serializedSize() : 0;
+    std::uint64_t const indexPackSize = reader.loadRIP() ? reader.rip()->serializedSize() : 0;
 
     // Partitions tell where others start, so the new places must be known before one is written.
     std::map<std::uint64_t, std::uint64_t> places;
@@ -94,7 +84,7 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
             copy.write(buffer.data(), size);
         }
     };
-    Packs::RandomIndexPack index;
+    Packs::RandomIndexPack indexPack;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         Packs::PartitionPack pack = partition->partitionPack();
         bool const hasMetadata = pack.headerByteCount() > 0;
@@ -105,19 +95,20 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
         pack.footerPartition(places[pack.footerPartition()]);
         pack.headerByteCount(pack.headerByteCount() + (hasMetadata ? room : 0));
         pack.serialize(copy);
-        index.add(pack.bodySID(), pack.thisPartition());
+        indexPack.add(pack.bodySID(), pack.thisPartition());
         if (hasMetadata) {
             copyUpTo(partition->indexTableAbsoluteOffset());
             Utils::writeFillKLV(copy, room, 4);
         }
     }
-    copyUpTo(bytes.absoluteOffset() + bytes.remaining() - indexSize);
-    if (indexSize > 0)
-        index.serialize(copy);
+    copyUpTo(bytes.absoluteOffset() + bytes.remaining() - indexPackSize);
+    if (indexPackSize > 0)
+        indexPack.serialize(copy);
     if (!copy.flush())
         throw std::runtime_error("The copy cannot be written.");
 }
 
+// Removes a set with all that it owns, and the references to it.
 void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
 {
     using Manager = Metadata::Listeners::MetadataSetRelationshipManager;

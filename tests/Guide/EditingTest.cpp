@@ -2,14 +2,6 @@
 
 #include "Editing.h"
 
-#include <Quorvel/Metadata/Listeners/GenerationUIDWriterListener.h>
-#include <Quorvel/Metadata/Listeners/LastModifiedDateUpdaterListener.h>
-#include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
-#include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
-#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
-#include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
-#include <Quorvel/Types/Factories/TimeStamp.h>
-#include <Quorvel/Types/Factories/UID.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -17,22 +9,20 @@
 
 #include <gmock/gmock.h>
 
-#include <cstdio>
-
 namespace {
 
-bool rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name)
+void rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name)
 {
     Types::UTF16String const value(name);
-    return edit(path, dictionary, [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&value); });
+    edit(path, dictionary, [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&value); });
 }
 
-bool correctPictures(wchar_t const* path, Dictionary const& dictionary)
+void correctPictures(wchar_t const* path, Dictionary const& dictionary)
 {
     Types::Rational const aspectRatio(16, 9);
     Types::UniversalLabel const maximumLuminance(
         L"06.0e.2b.34.01.01.01.0e.04.20.04.01.01.03.00.00", Types::DOTTED_HEXADECIMAL_REPRESENTATION);
-    return edit(path, dictionary, [&](auto const& metadata) {
+    edit(path, dictionary, [&](auto const& metadata) {
         for (auto const& [key, object] : *metadata)
             if (auto* const pictures = dynamic_cast<GenericPictureEssenceDescriptor*>(object.get())) {
                 pictures->aspectRatio(&aspectRatio);
@@ -44,13 +34,13 @@ bool correctPictures(wchar_t const* path, Dictionary const& dictionary)
     });
 }
 
-// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00", or "10:00:00;00" for drop frame.
-bool setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
+// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00". Drop frame stays as the file has it.
+void setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
 {
     unsigned char hours = 0, minutes = 0, seconds = 0, frames = 0;
     if (std::sscanf(text, "%2hhu:%2hhu:%2hhu%*1[:;]%2hhu", &hours, &minutes, &seconds, &frames) != 4)
         throw std::runtime_error("The text is no timecode.");
-    return edit(path, dictionary, [&](auto const& metadata) {
+    edit(path, dictionary, [&](auto const& metadata) {
         MaterialPackage const& package = materialPackageOf(metadata.get());
         Utils::TimeCode const old = startTimecode(package);
         if (!old.isDefined())
@@ -101,7 +91,7 @@ class Editing : public testing::Test {
 protected:
     Editing() { Tests::writeFile(file_, Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf"))); }
 
-    bool renameTo(wchar_t const* name) { return rename(file_.c_str(), dictionary_, name); }
+    void renameTo(wchar_t const* name) { rename(file_.c_str(), dictionary_, name); }
     static std::string essenceOf(std::wstring const& file)
     {
         return Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0 -c copy -f streamhash -");
@@ -115,14 +105,14 @@ protected:
 TEST_F(Editing, ChangesEveryCopyOrNone)
 {
     auto const before = Tests::readFile(file_);
-    EXPECT_FALSE(renameTo(std::wstring(4096, L'x').c_str()));
+    EXPECT_THROW(renameTo(std::wstring(4096, L'x').c_str()), std::length_error);
     Change const incomplete = [](auto const& metadata) {
         metadata->createMetadataSet(StructuralMetadataKeys::identification());
     };
     EXPECT_THROW(edit(file_.c_str(), dictionary_, incomplete), std::runtime_error);
     EXPECT_TRUE(Tests::readFile(file_) == before);
 
-    EXPECT_TRUE(renameTo(L"Sunrise"));
+    renameTo(L"Sunrise");
     EXPECT_EQ(Tests::readFile(file_).size(), before.size());
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", file_), "Sunrise\n");
     int copies = 0;
@@ -144,14 +134,14 @@ TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
     EXPECT_TRUE(Tests::readFile(file_) == before);
 
     std::string const name(61, 'x');
-    EXPECT_TRUE(renameTo(std::wstring(61, L'x').c_str()));
+    renameTo(std::wstring(61, L'x').c_str());
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", file_), name + "\n");
 }
 
 TEST_F(Editing, CorrectsPictures)
 {
     Tests::ffmpeg("-f lavfi -i testsrc=s=64x64:d=0.2 -c:v libx264", file_);
-    EXPECT_TRUE(correctPictures(file_.c_str(), dictionary_));
+    correctPictures(file_.c_str(), dictionary_);
     std::string const properties = "display_aspect_ratio,color_space,color_transfer,color_primaries";
     EXPECT_THAT(Tests::ffprobe("-show_entries stream=" + properties, file_),
         testing::HasSubstr("16:9,bt2020nc,smpte2084,bt2020"));
@@ -170,7 +160,7 @@ TEST_F(Editing, CorrectsTheStartTimecode)
         SCOPED_TRACE(rate);
         char const* const old = timecode[8] == ';' ? "'10:00:00;00'" : "10:00:00:00";
         Tests::ffmpeg("-y -f lavfi -i testsrc=s=64x64:d=0.2:r=" + rate + " -c:v mpeg2video -timecode " + old, file_);
-        EXPECT_TRUE(setStartTimecode(file_.c_str(), dictionary_, timecode.c_str()));
+        setStartTimecode(file_.c_str(), dictionary_, timecode.c_str());
         EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", file_), timecode + "\n");
     }
     EXPECT_THROW(setStartTimecode(file_.c_str(), dictionary_, "01:02:03"), std::runtime_error);
@@ -180,7 +170,7 @@ TEST_F(Editing, RecordsWhoHasChangedWhat)
 {
     Types::UTF16String const name(L"Sunrise");
     Change const change = [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&name); };
-    EXPECT_TRUE(edit(file_.c_str(), dictionary_, recorded(change)));
+    edit(file_.c_str(), dictionary_, recorded(change));
     EXPECT_EQ(Tests::outputOf("mediainfo --Inform='General;%Encoded_Application/String%' " + Tests::shellWord(file_)),
         "Company Product 1.0\n");
     Tests::OpenFile const file(file_);
@@ -196,12 +186,12 @@ TEST_F(Editing, MakesRoomInACopy)
 {
     std::wstring const input = Tests::dataFile(L"op1a-mpeg2-pcm.mxf"), name(1000, L'x');
     Tests::writeFile(file_, Tests::readFile(input));
-    EXPECT_FALSE(renameTo(name.c_str()));
+    EXPECT_THROW(renameTo(name.c_str()), std::length_error);
     EXPECT_THROW(copyWithRoom(file_.c_str(), file_.c_str(), dictionary_, 64 * 1024), std::runtime_error);
     EXPECT_TRUE(Tests::readFile(file_) == Tests::readFile(input));
 
     copyWithRoom(input.c_str(), file_.c_str(), dictionary_, 64 * 1024);
-    EXPECT_TRUE(renameTo(name.c_str()));
+    renameTo(name.c_str());
     EXPECT_EQ(essenceOf(file_), essenceOf(input));
     EXPECT_TRUE(Tests::OpenFile(file_).essence()->seek(1));
 }

@@ -8,6 +8,7 @@
 #include <Quorvel/XML2Partition/XML2Partition.h>
 #include <Quorvel/XMLBuilder/Partition2XML.h>
 #include <Quorvel/XMLUtils/Documents.h>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/StandardDictionary.h>
@@ -27,29 +28,30 @@ SharedPtr<Metadata::PartitionMetadata> headerMetadataOf(wchar_t const* path, Dic
     return metadata;
 }
 
-void saveXML(Metadata::PartitionMetadata& metadata, wchar_t const* path)
+void saveXML(wchar_t const* path, wchar_t const* document, Dictionary const& dictionary)
 {
-    XMLBuilder::OwnedDocument const document = XMLBuilder::partition2XML(&metadata, false, false);
-    if (!document)
+    auto const metadata = headerMetadataOf(path, dictionary);
+    XMLBuilder::OwnedDocument const tree = XMLBuilder::partition2XML(metadata.get(), false, false);
+    if (!tree)
         throw std::runtime_error("The header metadata has no Preface.");
-    XMLUtils::domToFile(document.get(), path, XMLUtils::EncodingType::UTF8);
+    XMLUtils::domToFile(tree.get(), document, XMLUtils::EncodingType::UTF8);
 }
 
-bool restoreFromXML(wchar_t const* path, Dictionary const& dictionary, wchar_t const* document)
+void saveRegXML(wchar_t const* path, wchar_t const* document, Dictionary const& regXMLDictionary)
 {
-    return edit(path, dictionary, [&](auto const& metadata) {
-        remove(*metadata, findPreface(*metadata)); // The document brings its own.
-        XML2Partition::getPartitionMetadataFromFile(document, metadata.get());
-    });
-}
-
-void saveRegXML(Metadata::PartitionMetadata const& metadata, wchar_t const* path)
-{
-    auto const text = XML::RegXMLSerializer().serialize(metadata);
-    DataIO::File::FileDataSink sink(path, false, -1);
+    auto const text = XML::RegXMLSerializer().serialize(*headerMetadataOf(path, regXMLDictionary));
+    DataIO::File::FileDataSink sink(document, false, -1);
     sink.write(text->data(), text->size());
     if (!sink.flush())
         throw std::runtime_error("The document cannot be written.");
+}
+
+void restoreFromXML(wchar_t const* path, wchar_t const* document, Dictionary const& dictionary)
+{
+    edit(path, dictionary, [&](auto const& metadata) {
+        remove(*metadata, findPreface(*metadata)); // The document brings its own.
+        XML2Partition::getPartitionMetadataFromFile(document, metadata.get());
+    });
 }
 
 // The tests begin here.
@@ -60,22 +62,22 @@ TEST(XML, IsReadByParsersAndByTheLibrary)
     Tests::TemporaryFolder const folder;
     std::wstring const file = folder / L"file.mxf", xml = folder / L"own.xml", regXML = folder / L"reg.xml";
     Tests::writeFile(file, Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf")));
-    auto const metadata = headerMetadataOf(file.c_str(), dictionary);
-    saveXML(*metadata, xml.c_str());
-    saveRegXML(*headerMetadataOf(file.c_str(), Tests::regXMLDictionary()), regXML.c_str());
+    saveXML(file.c_str(), xml.c_str(), dictionary);
+    saveRegXML(file.c_str(), regXML.c_str(), Tests::regXMLDictionary());
     Tests::outputOf("xmllint --noout " + Tests::shellWord(xml) + " " + Tests::shellWord(regXML));
 
     // The document takes back what has changed since.
     std::string const streams = Tests::ffprobe("-show_streams", file);
-    EXPECT_TRUE(edit(file.c_str(), dictionary, [](auto const& changed) {
+    auto const size = headerMetadataOf(file.c_str(), dictionary)->size();
+    edit(file.c_str(), dictionary, [](auto const& changed) {
         std::list<TimelineTrack*> tracks;
         getAllEssenceTracks(materialPackageOf(changed.get()), tracks);
         remove(*changed, tracks.back());
-    }));
+    });
     EXPECT_NE(Tests::ffprobe("-show_streams", file), streams);
-    EXPECT_TRUE(restoreFromXML(file.c_str(), dictionary, xml.c_str()));
+    restoreFromXML(file.c_str(), xml.c_str(), dictionary);
     EXPECT_EQ(Tests::ffprobe("-show_streams", file), streams);
-    EXPECT_EQ(headerMetadataOf(file.c_str(), dictionary)->size(), metadata->size());
+    EXPECT_EQ(headerMetadataOf(file.c_str(), dictionary)->size(), size);
 }
 
 } // namespace

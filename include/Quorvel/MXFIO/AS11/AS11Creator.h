@@ -55,14 +55,14 @@ struct timeCodeParams_s {
 };
 
 /// Writes an AMWA AS-11 file: frame-wrapped OP1a with one picture track, sound and data tracks, and descriptive
-/// frameworks. Most hosts use one of the derived writers, and `docs/delivering.md` has the whole road as code:
+/// frameworks. Most hosts use one of the derived writers, and `docs/delivering.md` shows the whole way as code:
 ///
 /// 1. Add the sound and data tracks, and set the options of the structure.
 /// 2. Make the static tracks "AS_11_Core" and, for the UK DPP, "UKDPP", and a segmentation track with its parts.
 /// 3. Call `writeUnit` until it returns FINISHED. The file ends with the first of its tracks that ends, be that one of
 ///    data, and an analyzer may end at damage without an exception. A host therefore checks the duration.
-/// 4. The file is closed if `verifyPartitionMetadataStatus(*getMetadata(), true)` now gives CLOSED_COMPLETE, which
-///    takes every required property, and otherwise open.
+/// 4. Call `verifyPartitionMetadataStatus(*getMetadata(), true)`. It returns CLOSED_COMPLETE if the file is closed. The
+///    file stays open when a required property is missing.
 ///
 /// **Step 1 ends when the structural metadata is built**, which `setTitle`, `addScheme`, the descriptive tracks,
 /// `createCreator` and `writeUnit` do on demand. A call in the wrong order throws OperationNotAllowed, and a null

@@ -5,7 +5,7 @@
 namespace Quorvel::MXFIO::AS11 {
 
 /// Writes an AS-11 SD file for the UK DPP: it lists their scheme, and its timecodes start at 09:58:00:00. The
-/// constructors are those of `AS11Creator_SD`, which says how a host sets an analyzer of its own.
+/// constructors are those of `AS11Creator_SD`, which says what options an analyzer needs.
 class AS11CreatorSD_UKDPPShim : public AS11Creator_SD {
 public:
     AS11CreatorSD_UKDPPShim(Templates::SharedPtr<DataIO::SliceSource> video,

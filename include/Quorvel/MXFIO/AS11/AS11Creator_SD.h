@@ -26,8 +26,8 @@ public:
         Templates::SharedPtr<DataIO::RandomAccessDataSink> sink,
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
 
-    /// The analyzer keeps its options. A host makes it for D-10 and calls `validate(true)` on it, or the file is no
-    /// D-10, or ends quietly at a picture that is none.
+    /// The analyzer keeps its options. A host makes it for D-10, or the file is not labelled as such, and calls
+    /// `validate(true)` on it, or the file ends without an exception at a picture that is not D-10.
     AS11Creator_SD(Templates::SharedPtr<GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer> video,
         Templates::SharedPtr<DataIO::RandomAccessDataSink> sink,
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);

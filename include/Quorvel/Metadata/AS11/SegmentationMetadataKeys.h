@@ -9,7 +9,7 @@ inline constexpr SchemeKey<"01.0d.01.07.01.0b.02.00.00"> as11SegmentationScheme;
 /// This class is abstract, so no set can be made of it. A programme part takes `as11SegmentationFramework`.
 inline constexpr KLV::SetKey<"53.01.01.0d.01.07.01.01.01.01.00"> segmentationFramework;
 inline constexpr KLV::SetKey<"53.01.01.0d.01.07.01.0b.02.01.00"> as11SegmentationFramework;
-/// Both are a `Types::UInt16`. The number counts from 1.
+/// Parts are numbered from 1. The number and the total are a `Types::UInt16`.
 inline constexpr PropertyKey<"01.0d.01.07.01.0b.02.01.01"> as11PartNumber;
 inline constexpr PropertyKey<"01.0d.01.07.01.0b.02.01.02"> as11PartTotal;
 

@@ -12,7 +12,7 @@ class Identification;
 namespace Quorvel::Metadata::Listeners {
 
 /// GenerationUIDWriterListener lets all sets that have changed refer to the Identification of the application that has
-/// changed them. A host adds it before the changes and calls `commit` behind them.
+/// changed them. A host adds it before the changes and calls `commit` after them.
 class GenerationUIDWriterListener final : public ChangeRecorder {
 public:
     /// Sets the Identification for all further commits. It belongs to the same partition, and the host has filled it
