@@ -7,6 +7,7 @@
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -19,6 +20,7 @@ namespace {
 using namespace GenericContainer;
 
 struct PictureFormat {
+    std::uint32_t bits; // 8 for UYVY, 10 for v210
     std::uint32_t width, height;
     Templates::Rational<int> rate;
     Templates::Rational<int> aspectRatio;
@@ -28,7 +30,7 @@ struct PictureFormat {
     int firstLines[2];
 };
 
-class UYVYCollector : public MetadataBuilder {
+class RawCollector : public MetadataBuilder {
 public:
     using MetadataBuilder::MetadataBuilder;
 
@@ -37,13 +39,15 @@ public:
         if (!countUnit(DataDefinitionULs::picture(), format.rate))
             return;
         constexpr KLV::ValueLabel<"0a.04.01.02.01.01.02.01.01"> UYVY;
+        constexpr KLV::ValueLabel<"0a.04.01.02.01.01.02.02.01"> V210;
         auto& descriptor = createDescriptor<CDCIEssenceDescriptor>(
             StructuralMetadataKeys::cdciEssenceDescriptor(), container, format.rate);
         Types::UInt8 const layout(static_cast<unsigned char>(format.layout));
-        Types::UInt32 const width(format.width), height(format.height), depth(8), horizontal(2), vertical(1);
-        Types::UInt32 const black(16), white(235), colors(225);
+        Types::UInt32 const width(format.width), height(format.height), horizontal(2), vertical(1);
+        std::uint32_t const scale = format.bits == 10 ? 4 : 1;
+        Types::UInt32 const depth(format.bits), black(16 * scale), white(235 * scale), colors(224 * scale + 1);
         Types::Rational const aspectRatio(format.aspectRatio);
-        descriptor.pictureEssenceCoding(&UYVY());
+        descriptor.pictureEssenceCoding(format.bits == 10 ? &V210() : &UYVY());
         descriptor.frameLayout(&layout);
         descriptor.storedWidth(&width);
         descriptor.storedHeight(&height);
@@ -59,9 +63,9 @@ public:
     }
 };
 
-class UYVYCodec : public EssenceAnalyzer_impl {
+class RawCodec : public EssenceAnalyzer_impl {
 public:
-    UYVYCodec(EssenceAnalyzer& owner, SharedPtr<DataIO::SliceSource> input, PictureFormat const& format)
+    RawCodec(EssenceAnalyzer& owner, SharedPtr<DataIO::SliceSource> input, PictureFormat const& format)
         : EssenceAnalyzer_impl(owner, std::move(input)),
           format_(format)
     {
@@ -75,7 +79,11 @@ public:
         return wrappingScheme() == 2 ? CLIP_WRAPPED() : FRAME_WRAPPED();
     }
     bool isCBE() const override { return true; }
-    int boundedEditUnitSize() const override { return static_cast<int>(2 * format_.width * format_.height); }
+    int boundedEditUnitSize() const override
+    {
+        std::uint32_t const lineSize = format_.bits == 10 ? (format_.width + 47) / 48 * 128 : 2 * format_.width;
+        return static_cast<int>(lineSize * format_.height);
+    }
 
 private:
     bool synchronize(unsigned long long, DataIO::SyncResult&) override { return reader().hasData(); }
@@ -86,21 +94,21 @@ private:
 
     std::unique_ptr<MetadataBuilder> makeCollector(MetadataBuilder::Setup const& setup) override
     {
-        return std::make_unique<UYVYCollector>(setup);
+        return std::make_unique<RawCollector>(setup);
     }
     void updateMetadata(DataIO::Chain const&) override
     {
-        if (auto* const pictures = collector<UYVYCollector>())
+        if (auto* const pictures = collector<RawCollector>())
             pictures->receive(format_, getUniversalLabel());
     }
 
     PictureFormat format_;
 };
 
-class UYVYAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
+class RawAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
 public:
-    UYVYAnalyzer(SharedPtr<DataIO::SliceSource> input, PictureFormat const& format)
-        : AnalyzerFacade(std::in_place_type<UYVYCodec>, std::move(input), format)
+    RawAnalyzer(SharedPtr<DataIO::SliceSource> input, PictureFormat const& format)
+        : AnalyzerFacade(std::in_place_type<RawCodec>, std::move(input), format)
     {
     }
     void wrappingScheme(unsigned char scheme) { impl().wrappingScheme(scheme); } // 1: frame wrapping, 2: clip wrapping
@@ -109,34 +117,50 @@ public:
     unsigned char essenceElementType() const override { return impl().wrappingScheme() == 2 ? 0x03 : 0x02; }
 };
 
+void wrapHD(wchar_t const* frames, wchar_t const* output, Dictionary const& dictionary)
+{
+    PictureFormat const format{8, 1920, 1080, 25, {16, 9}, FrameLayoutModes::FullFrame, {42, 0}};
+    wrap({Analyzer(new RawAnalyzer(openFile(frames), format))}, output, dictionary);
+}
+
 // The tests begin here.
 
 using namespace Tests;
 
+/// Makes raw frames with a last one that is cut short, wraps them, and lets ffmpeg read size, rate and pictures.
+template <typename Wrap>
+void expectToBeShown(std::string const& source, std::string const& encoder, std::string const& pixels, Wrap const& wrap)
+{
+    SCOPED_TRACE(source + " " + encoder);
+    TemporaryFolder const folder;
+    std::wstring const frames = folder / L"frames";
+    std::wstring const pictures = folder / L"pictures.mxf";
+    std::string const sums = " -pix_fmt " + pixels + " -f framemd5";
+    std::wstring const expected = ffmpeg("-f lavfi -i " + source + " -frames:v 2 -pix_fmt " + pixels + " -c:v " +
+                                             encoder + " -f rawvideo " + shellWord(frames) + " -frames:v 2" + sums,
+        folder / L"expected");
+    writeString(frames, readString(frames) + "a last frame that is cut short");
+    wrap(frames.c_str(), pictures.c_str());
+    EXPECT_EQ(readString(ffmpeg("-i " + shellWord(pictures) + sums, folder / L"shown")), readString(expected));
+}
+
 TEST(PackedPictures, HaveAnAlternativeThatOtherProgramsShow)
 {
-    TemporaryFolder const folder;
-    std::wstring const input = folder / L"frames.uyvy";
-    ffmpeg("-f lavfi -i testsrc2=s=320x240 -frames:v 4 -pix_fmt uyvy422 -f rawvideo", input);
-    std::string const frames = readString(input);
-    writeString(input, frames + "a last frame that is cut short");
+    Dictionary const dictionary = loadDictionary(dictionaryFile().c_str());
+    expectToBeShown("testsrc2=s=1920x1080:r=25", "rawvideo", "uyvy422",
+        [&](wchar_t const* frames, wchar_t const* output) { wrapHD(frames, output, dictionary); });
 
-    std::wstring const output = folder / L"pictures.mxf";
-    for (Layout const layout : {Layout::FRAME_WRAPPED, Layout::CLIP_WRAPPED}) {
-        for (auto const& [rate, text] :
-            {std::pair(Templates::Rational<int>(25), "25/1"), {{30000, 1001}, "30000/1001"}}) {
-            SCOPED_TRACE(text);
-            SharedPtr<UYVYAnalyzer> const analyzer(new UYVYAnalyzer(
-                openFile(input.c_str()), {320, 240, rate, {4, 3}, FrameLayoutModes::FullFrame, {0, 0}}));
-            analyzer->wrappingScheme(layout == Layout::CLIP_WRAPPED ? 2 : 1);
-            wrapIntoFile({analyzer}, output, {.editRate = rate, .layout = layout});
-
-            EXPECT_EQ(ffprobe("-count_packets -show_entries stream=width,height,pix_fmt,r_frame_rate,nb_read_packets",
-                          output),
-                "320,240,uyvy422," + std::string(text) + ",4\n");
-            EXPECT_TRUE(readString(ffmpeg("-i " + shellWord(output) + " -f rawvideo", folder / L"decoded")) == frames);
-        }
-    }
+    Templates::Rational<int> const rate(30000, 1001);
+    auto const wrapClip = [&](unsigned int bits) {
+        return [bits, rate](wchar_t const* frames, wchar_t const* output) {
+            PictureFormat const format{bits, 320, 240, rate, {4, 3}, FrameLayoutModes::FullFrame, {0, 0}};
+            SharedPtr<RawAnalyzer> const analyzer(new RawAnalyzer(openFile(frames), format));
+            analyzer->wrappingScheme(2);
+            wrapIntoFile({analyzer}, output, {.editRate = rate, .layout = Layout::CLIP_WRAPPED});
+        };
+    };
+    expectToBeShown("testsrc2=s=320x240:r=30000/1001", "rawvideo", "uyvy422", wrapClip(8));
+    expectToBeShown("smptebars=s=320x240:r=30000/1001", "v210", "yuv422p10le", wrapClip(10));
 }
 
 } // namespace
