@@ -10,8 +10,13 @@
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Templates/SafeCast.h>
+
+#include <algorithm>
+#include <deque>
+#include <set>
+#include <tuple>
+
 #include <Support/Paths.h>
-#include <Support/Programs.h>
 #include <Support/Reading.h>
 #include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
@@ -19,12 +24,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cmath>
-#include <deque>
-#include <optional>
-#include <set>
-#include <tuple>
 
 namespace {
 
@@ -37,41 +37,64 @@ constexpr KLV::ValueLabel<"01.0e.7f.01.01.00.00.00.00"> CODING;
 constexpr KLV::ValueLabel<"01.0e.7f.01.02.01.00.00.00"> FRAME_WRAPPED;
 constexpr KLV::ValueLabel<"01.0e.7f.01.02.02.00.00.00"> CLIP_WRAPPED;
 
-// This is what the codec knows of a frame.
 struct Frame {
     std::uint32_t width, height;
-    char type;
-    int displayNumber;
+    char type;         // These two matter only for pictures
+    int displayNumber; // that are predicted from others.
     DataIO::Chain data;
 };
 
-// The collector describes the essence in the header metadata.
+// Reads the next frame. Returns false at the end, and for a last frame that is cut short.
+bool readFrame(DataIO::SliceReader& input, unsigned long long maxSkip, DataIO::SyncResult& passedOver, Frame& frame)
+{
+    constexpr std::uint32_t START = 'F' | 'R' << 8 | 'M' << 16 | 'E' << 24;
+    constexpr std::uint64_t HEADER_SIZE = 24;
+    if (!DataIO::SyncWordFinder(input, START, 0xFFFFFFFF).find(maxSkip, passedOver) || !input.hasData(HEADER_SIZE))
+        return false;
+    auto header = input.readAligned(HEADER_SIZE);
+    auto const number = [&](int index) {
+        return ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + 4 * index);
+    };
+    frame.width = number(1);
+    frame.height = number(2);
+    frame.type = static_cast<char>(number(3));
+    frame.displayNumber = static_cast<int>(number(4));
+    std::uint32_t const bodySize = number(5);
+    if (!input.hasData(bodySize))
+        return false;
+    frame.data.push_back(std::move(header));
+    input.read(bodySize, frame.data);
+    return true;
+}
+
+void describe(Frame const& frame, CDCIEssenceDescriptor& descriptor)
+{
+    Types::UInt8 const progressive(0);
+    Types::UInt32 const width(frame.width), height(frame.height), depth(8), subsampling(2);
+    Types::Rational const aspectRatio(Rate(frame.width, frame.height)); // These pixels are square.
+    descriptor.pictureEssenceCoding(&CODING());
+    descriptor.frameLayout(&progressive);
+    descriptor.storedWidth(&width);
+    descriptor.storedHeight(&height);
+    descriptor.aspectRatio(&aspectRatio);
+    descriptor.componentDepth(&depth);
+    descriptor.horizontalSubsampling(&subsampling);
+    for (unsigned int const field : {0, 1})
+        descriptor.addVideoLineMap(field, Types::Int32(0)); // These pictures come from no video signal.
+}
+
 class PictureCollector : public MetadataBuilder {
 public:
     using MetadataBuilder::MetadataBuilder;
 
     void receive(Frame const& frame, Rate const& rate, Types::UniversalLabel const& container)
     {
-        if (!countUnit(DataDefinitionULs::picture(), rate))
-            return; // Only the first unit makes a track, which needs a descriptor.
-        auto& descriptor =
-            createDescriptor<CDCIEssenceDescriptor>(StructuralMetadataKeys::cdciEssenceDescriptor(), container, rate);
-        Types::UInt8 const progressive(0);
-        Types::UInt32 const width(frame.width), height(frame.height), depth(8), subsampling(2);
-        Types::Rational const aspectRatio(Rate(frame.width, frame.height)); // These pixels are square.
-        descriptor.pictureEssenceCoding(&CODING());
-        descriptor.frameLayout(&progressive);
-        descriptor.storedWidth(&width);
-        descriptor.storedHeight(&height);
-        descriptor.aspectRatio(&aspectRatio);
-        descriptor.componentDepth(&depth);
-        descriptor.horizontalSubsampling(&subsampling);
-        for (unsigned int const field : {0, 1})
-            descriptor.addVideoLineMap(field, Types::Int32(0)); // These pictures come from no video signal.
+        if (countUnit(DataDefinitionULs::picture(), rate)) // Only the first frame makes a track.
+            describe(frame, createDescriptor<CDCIEssenceDescriptor>(
+                                StructuralMetadataKeys::cdciEssenceDescriptor(), container, rate));
     }
 };
 
-// The implementation cuts the stream into frames.
 class FrameCodec : public EssenceAnalyzer_impl {
 public:
     FrameCodec(EssenceAnalyzer& owner, SharedPtr<DataIO::SliceSource> input, Rate const& rate)
@@ -88,35 +111,10 @@ public:
     int boundedEditUnitSize() const override { return hostBoundedSizeOr(0); }
 
 protected:
-    // Reads the next frame. Returns false at the end, and for a last frame that is cut short.
-    virtual bool readFrame(unsigned long long maxSkip, DataIO::SyncResult& passedOver, Frame& frame)
-    {
-        // In this example, a frame begins with six numbers of 32 bits, the lowest byte first.
-        constexpr std::uint32_t START = 'F' | 'R' << 8 | 'M' << 16 | 'E' << 24;
-        constexpr std::uint64_t HEADER_SIZE = 24;
-        if (!DataIO::SyncWordFinder(reader(), START, 0xFFFFFFFF).find(maxSkip, passedOver) ||
-            !reader().hasData(HEADER_SIZE))
-            return false;
-        auto header = reader().readAligned(HEADER_SIZE);
-        auto const number = [&](int index) {
-            return ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + 4 * index);
-        };
-        frame.width = number(1);
-        frame.height = number(2);
-        frame.type = static_cast<char>(number(3));
-        frame.displayNumber = static_cast<int>(number(4));
-        std::uint32_t const bodySize = number(5);
-        if (!reader().hasData(bodySize))
-            return false;
-        frame.data.push_back(std::move(header));
-        reader().read(bodySize, frame.data);
-        return true;
-    }
-
     // The library calls these in turn for each frame.
     bool synchronize(unsigned long long maxSkip, DataIO::SyncResult& passedOver) override
     {
-        return readFrame(maxSkip, passedOver, frame_);
+        return readFrame(reader(), maxSkip, passedOver, frame_);
     }
     std::unique_ptr<DataIO::Slice> readHeader() override { return nullptr; }
     bool decodeHeader(DataIO::Slice const&) override { return true; }
@@ -136,7 +134,6 @@ protected:
     Frame frame_{};
 };
 
-// The analyzer is what the host's program sees.
 template <typename Codec, typename Kind = PictureAnalyzer>
 class FrameAnalyzer : public AnalyzerFacade<Kind> {
 public:
@@ -151,6 +148,11 @@ public:
     unsigned char itemTypeIdentifier() const override { return 0x15; } // Sound has 0x16, and data 0x17.
     unsigned char essenceElementType() const override { return 0x7F; }
 };
+
+void wrapFrames(wchar_t const* input, Rate const& rate, wchar_t const* output, Dictionary const& dictionary)
+{
+    wrap({Analyzer(new FrameAnalyzer<FrameCodec>(openFile(input), rate))}, output, dictionary);
+}
 
 class PredictedCodec : public FrameCodec {
 public:
@@ -191,7 +193,7 @@ private:
     {
         while (!inputEnded_ && queue_.size() <= LONGEST_REORDERING) {
             Frame frame{};
-            inputEnded_ = !readFrame(maxSkip, passedOver, frame);
+            inputEnded_ = !readFrame(reader(), maxSkip, passedOver, frame);
             if (!inputEnded_)
                 enqueue(std::move(frame));
         }
@@ -230,6 +232,9 @@ private:
     long long handedOut_ = 0;
 };
 
+constexpr int SAMPLING_RATE = 48000;
+constexpr int SAMPLES_OF_A_FRAME = 1024;
+
 class SoundCollector : public MetadataBuilder {
 public:
     using MetadataBuilder::MetadataBuilder;
@@ -240,7 +245,7 @@ public:
             return;
         auto& descriptor = createDescriptor<GenericSoundEssenceDescriptor>(
             StructuralMetadataKeys::genericSoundEssenceDescriptor(), container, editRate);
-        Types::Rational const samplingRate(48000, 1);
+        Types::Rational const samplingRate(SAMPLING_RATE, 1);
         Types::UInt32 const channels(2), bits(16);
         descriptor.soundEssenceCompression(&CODING());
         descriptor.audioSamplingRate(&samplingRate);
@@ -258,7 +263,7 @@ public:
     bool requiresPosTable() const override { return true; }
 
 private:
-    Rate calculateEditUnitDuration(DataIO::Chain const&) override { return {1024, 48000}; } // samples of a frame
+    Rate calculateEditUnitDuration(DataIO::Chain const&) override { return {SAMPLES_OF_A_FRAME, SAMPLING_RATE}; }
 
     std::unique_ptr<MetadataBuilder> makeCollector(MetadataBuilder::Setup const& setup) override
     {
@@ -271,12 +276,13 @@ private:
     }
 };
 
+// This analyzer gets the rate of the pictures.
 class FrameSoundAnalyzer : public FrameAnalyzer<SoundCodec, SoundAnalyzer> {
 public:
     using FrameAnalyzer::FrameAnalyzer;
 
     unsigned char itemTypeIdentifier() const override { return 0x16; }
-    Rate audioSamplingRate() const override { return 48000; }
+    Rate audioSamplingRate() const override { return SAMPLING_RATE; }
     void groupEditUnits(unsigned int) override {}
 };
 
@@ -350,21 +356,26 @@ bool wrapStream(std::string const& stream, Rate const& rate, Layout layout, std:
 
 TEST(Codec, HandsOutEachWholeFrameAcrossGaps)
 {
+    std::string const stream =
+        frame("one") + std::string(500, '\0') + frame("second") + frame("three") + frame("cut short").substr(0, 30);
     TemporaryFolder const folder;
-    for (Layout const layout : {Layout::FRAME_WRAPPED, Layout::CLIP_WRAPPED}) {
-        for (Rate const& rate : {Rate(25), NTSC_RATE}) {
-            std::string const stream =
-                frame("one") + std::string(500, '\0') + frame("second") + frame("three") + frame("cut short");
-            EXPECT_TRUE(
-                wrapStream<FrameCodec>(stream.substr(0, stream.size() - 1), rate, layout, folder / L"frames.mxf"));
-
-            OpenFile const file(folder / L"frames.mxf");
+    std::wstring const input = folder / L"frames";
+    std::wstring const output = folder / L"frames.mxf";
+    writeString(input, stream);
+    Dictionary const dictionary = loadDictionary(dictionaryFile().c_str());
+    for (Rate const& rate : {Rate(25), NTSC_RATE}) {
+        auto const expectWholeFrames = [&] {
+            OpenFile const file(output);
             auto const essence = file.essence();
             Deliveries const frames = readAll(*essence);
             ASSERT_EQ(frames.size(), 3U);
             EXPECT_EQ(bodyOf(frames[0]) + bodyOf(frames[1]) + bodyOf(frames[2]), "onesecondthree");
             EXPECT_EQ(essence->duration(), Templates::Rational<long long>(3LL * rate.denominator(), rate.numerator()));
-        }
+        };
+        wrapFrames(input.c_str(), rate, output.c_str(), dictionary);
+        expectWholeFrames();
+        EXPECT_TRUE(wrapStream<FrameCodec>(stream, rate, Layout::CLIP_WRAPPED, output));
+        expectWholeFrames();
     }
 }
 
