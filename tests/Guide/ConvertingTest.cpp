@@ -2,8 +2,7 @@
 
 #include "Guide.h"
 
-#include "../../examples/wrap/AVCAnalyzer.h"
-
+#include "AVCAnalyzer.h" // This file stands in examples/wrap. Copy it beside your own.
 #include <Quorvel/DataIO/MultipleSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
@@ -11,14 +10,13 @@
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
 #include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
 #include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
 #include <Quorvel/OPBuilders/OPAtomBuilder.h>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -33,18 +31,23 @@ using namespace GenericContainer;
 using Rate = Templates::Rational<int>;
 using Bytes = SharedPtr<DataIO::SliceSource>;
 
+constexpr unsigned char FRAME_WRAPPING = 1;
+constexpr unsigned char CLIP_WRAPPING = 2;
+
+// Makes the analyzer for a kind of essence. `rate` is that of the pictures, which many streams do not tell.
+Analyzer analyzerOf(
+    std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme = FRAME_WRAPPING);
+
 template <typename Kind, typename... Arguments>
-SharedPtr<Kind> make(unsigned char wrappingScheme, Arguments... arguments)
+SharedPtr<Kind> make(unsigned char scheme, Arguments... arguments)
 {
     SharedPtr<Kind> analyzer(new Kind(arguments...));
-    analyzer->wrappingScheme(wrappingScheme);
-    analyzer->validate(true); // A stream that changes its format would end quietly without that.
+    analyzer->wrappingScheme(scheme);
+    analyzer->validate(true); // Otherwise a stream that changes its format would end there, without an exception.
     return analyzer;
 }
 
-// `rate` is that of the pictures, since many streams do not tell it. The wrapping scheme is 1 for frame wrapping and 2
-// for clip wrapping.
-Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme = 1)
+Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme)
 {
     if (kind == L"m2v")
         return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, essence, false, 0xE0);
@@ -62,8 +65,8 @@ Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& 
         pictures->skipHeaderVersionValidation(true); // Some encoders write a wrong version.
         return pictures;
     }
-    if (kind == L"prores") { // 4:4:4 has 12 bits, and that of ffmpeg needs validate(false).
-        auto const pictures = make<ProRes::ProResEssenceAnalyzer>(scheme, essence, 10);
+    if (kind == L"prores") { // ProRes 4444 has 12 bits, and that of ffmpeg needs validate(false).
+        auto const pictures = make<ProRes::ProResEssenceAnalyzer>(scheme, essence, /*bits*/ 10);
         pictures->editRate(rate);
         return pictures;
     }
@@ -144,7 +147,7 @@ void wrapAsOPAtom(std::wstring const& kind, Bytes const& essence, Utils::TimeCod
     OPBuilders::OPAtomBuilder builder(
         dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, FORMAT_VERSION);
 
-    Analyzer const analyzer = analyzerOf(kind, essence, rate, /*scheme*/ 2);
+    Analyzer const analyzer = analyzerOf(kind, essence, rate, CLIP_WRAPPING);
     // The edit units of PCM are single samples here. The analyzer hands out 40 ms at a time, which is much faster.
     if (auto* const sound = dynamic_cast<Wave::WaveEssenceAnalyzer*>(analyzer.get())) {
         sound->editRate(sound->audioSamplingRate());
@@ -214,17 +217,25 @@ TEST_F(Converting, WrapsPicturesInEachForm)
     }
 }
 
-TEST_F(Converting, WrapsPicturesAndSoundIntoOneFileOrSeveral)
+/// The files that the page names stand in the current folder.
+class ConvertingProgrammes : public Converting {
+protected:
+    ConvertingProgrammes()
+    {
+        std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
+        Tests::ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 3 -c:v dnxhd -b:v 110M "
+                      "-pix_fmt yuv422p -f dnxhd",
+            L"pictures.vc3");
+        for (wchar_t const* const name : {L"left.wav", L"right.wav"})
+            Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2", name);
+    }
+};
+
+TEST_F(ConvertingProgrammes, BecomeOneFile)
 {
-    std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
-    Tests::ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 3 -c:v dnxhd -b:v 110M -pix_fmt yuv422p "
-                  "-f dnxhd",
-        L"pictures.vc3");
-    for (wchar_t const* const name : {L"left.wav", L"right.wav"})
-        Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2", name);
     Dictionary const& dictionary = dictionary_;
 
-    Rate const rate(30000, 1001);
+    Rate const rate{30000, 1001};
     std::vector<Analyzer> const analyzers{
         analyzerOf(L"vc3", openFile(L"pictures.vc3"), rate),
         analyzerOf(L"wav", openFile(L"left.wav"), rate),
@@ -234,10 +245,17 @@ TEST_F(Converting, WrapsPicturesAndSoundIntoOneFileOrSeveral)
 
     EXPECT_EQ(Tests::ffprobe("-count_packets -show_entries stream=codec_name,nb_read_packets", L"clip.mxf"),
         "dnxhd,3\npcm_s16le,3\npcm_s16le,3\n");
+}
 
+TEST_F(ConvertingProgrammes, BecomeAFileForEachTrack)
+{
+    Dictionary const& dictionary = dictionary_;
+
+    Rate const rate{30000, 1001};
     Utils::TimeCode const start(30, 10, 0, 0, 0, /*dropFrame*/ true, false);
     wrapAsOPAtom(L"vc3", openFile(L"pictures.vc3"), start, rate, L"pictures.mxf", dictionary);
     wrapAsOPAtom(L"wav", openFile(L"left.wav"), start, rate, L"left.mxf", dictionary);
+    wrapAsOPAtom(L"wav", openFile(L"right.wav"), start, rate, L"right.mxf", dictionary);
 
     auto const samplesOf = [](char const* file) {
         return Tests::outputOf("ffmpeg -v error -i " + std::string(file) + " -f s16le -");

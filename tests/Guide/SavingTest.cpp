@@ -8,17 +8,19 @@
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
+
+#include <algorithm>
+#include <bit>
+#include <map>
+#include <optional>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <bit>
 #include <filesystem>
-#include <map>
-#include <optional>
 #include <sstream>
 
 namespace {
@@ -68,7 +70,7 @@ wchar_t const* extensionOf(FileDescriptor const* descriptor)
     }
 }
 
-// The sound of D-10 is SMPTE 331M, whatever its descriptor says. This makes PCM of 24 bits of it.
+// Makes PCM of 24 bits of the sound of D-10, which is SMPTE 331M, whatever its descriptor says.
 class D10Sound : public Essence::Converters::S331MDemux {
 public:
     D10Sound(WaveWriter& wave, unsigned int channels) : S331MDemux(channels), wave_(wave)
@@ -87,6 +89,7 @@ private:
     WaveWriter& wave_;
 };
 
+// A file for one track: WAVE for PCM, and else the essence as it is.
 class TrackFile {
 public:
     TrackFile(std::wstring const& path, FileDescriptor const* descriptor) : sink_(path.c_str(), false, 128 * 1024)
@@ -133,8 +136,7 @@ private:
     std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(256 * 1024);
 };
 
-// Saves all that is stored of each track, so that pictures and sound stay together also where the file plays only a
-// part of it.
+// Saves all that is stored of each track. So pictures and sound stay together where the file plays only a part of them.
 void saveTracks(wchar_t const* path, std::wstring const& folder, Dictionary const& dictionary)
 {
     DataIO::File::FileDataSource file(path, 32 * 1024);

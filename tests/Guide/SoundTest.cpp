@@ -2,33 +2,43 @@
 
 #include "Guide.h"
 
-#include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Converters/S331MMux.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
 #include <Quorvel/Essence/Wave/WaveWriter.h>
 #include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/EditUnit.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
-#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+#include <optional>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <cstring>
 #include <filesystem>
-#include <numeric>
-#include <optional>
 #include <sstream>
 
 namespace {
 
 using namespace GenericContainer;
 using Seconds = Templates::Rational<long long>;
+
+struct Sound {
+    std::wstring file;
+    Seconds duration = 0; // With 0, the file is taken to its end.
+};
+
+// Makes one WAVE file of all parts, each cut to its duration or filled up with silence. It gets all channels and the
+// bits of the first part, unless told otherwise. Channels are counted from 0.
+void writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::vector<int> channels = {}, int bits = 0);
+
+// Reads the pictures to their end.
+Seconds durationOf(Analyzer const& pictures);
 
 Seconds durationOf(Analyzer const& pictures)
 {
@@ -38,14 +48,7 @@ Seconds durationOf(Analyzer const& pictures)
     return duration;
 }
 
-struct Sound {
-    std::wstring file;
-    Seconds duration = 0; // With 0, the file is taken to its end.
-};
-
-// Makes one WAVE file of all parts, each cut to its duration or filled up with silence. It gets all channels and the
-// bits of the first part, unless told otherwise. Channels are counted from 0.
-void writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::vector<int> channels = {}, int bits = 0)
+void writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::vector<int> channels, int bits)
 {
     using Essence::Converters::S331MMuxHelpers::PCMWaveReader;
     DataIO::File::FileDataSink sink(output, false, 128 * 1024);
@@ -91,6 +94,18 @@ void writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::vec
         throw std::runtime_error("The sound cannot be written.");
 }
 
+// Lets silence follow the sound, so that the file ends with its pictures and not before.
+class EndlessSound : public Essence::Converters::S331MMux {
+public:
+    using S331MMux::S331MMux;
+
+    bool endOfStream() const override
+    {
+        S331MMux::endOfStream(); // This opens the files.
+        return false;
+    }
+};
+
 void wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& soundFiles, Utils::TimeCode const& start,
     wchar_t const* output, Dictionary const& dictionary)
 {
@@ -103,7 +118,7 @@ void wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& soundF
         throw std::runtime_error("The pictures cannot be read.");
     Templates::Rational<int> const rate = pictures->editRate();
 
-    SharedPtr<Essence::Converters::S331MMux> const elements(new Essence::Converters::S331MMux(rate));
+    SharedPtr<EndlessSound> const elements(new EndlessSound(rate));
     for (std::wstring const& file : soundFiles)
         elements->addWaveStream(openFile(file.c_str()));
     auto const bitRate = pictures->bitrate() == 30'000'000   ? AES3EssenceAnalyzer::BITRATE_30_MBPS
@@ -174,7 +189,7 @@ TEST_F(Sounds, GetTheDurationTheChannelsAndTheBitsThatAreAskedFor)
     Tests::ffmpeg("-f lavfi -i anoisesrc=d=0.2:r=48000 -ac 2 -c:a pcm_s24le", L"sound.wav");
     Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
 
-    auto const pictures = [] { // An analyzer reads its stream only once, so each call makes a new one.
+    auto const pictures = [] { // Each call makes a new analyzer, since one reads its stream only once.
         return Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(L"pictures.m2v"), false, 0xE0));
     };
     writeSound({{L"sound.wav", durationOf(pictures())}}, L"filled.wav");
@@ -194,10 +209,11 @@ TEST_F(Sounds, GetTheDurationTheChannelsAndTheBitsThatAreAskedFor)
 TEST_F(Sounds, GoWithTheirPicturesIntoD10)
 {
     std::wstring const pictures = Tests::dataFile(L"mpeg2-d10-rate.m2v"); // three of them, at 25 Hz and 30 Mbit/s
-    std::wstring const sound = stereo(L"sound.wav", "sin(900*t)|sin(1300*t)", "0.2");
+    std::wstring const longer = stereo(L"longer.wav", "sin(900*t)|sin(1300*t)", "0.2");
+    std::wstring const shorter = stereo(L"shorter.wav", "sin(1700*t)|sin(2100*t)", "0.03");
     std::wstring const clip = folder_ / L"clip.mxf";
     Utils::TimeCode const start(25, 10, 0, 0, 0, false, false);
-    wrapD10(pictures.c_str(), {sound, sound}, start, clip.c_str(), loadDictionary(Tests::dictionaryFile().c_str()));
+    wrapD10(pictures.c_str(), {shorter, longer}, start, clip.c_str(), loadDictionary(Tests::dictionaryFile().c_str()));
 
     EXPECT_EQ(Tests::outputOf("mediainfo --Inform='Audio;%Format_Settings_Wrapping%' " + Tests::shellWord(clip)),
         "Frame (D-10)\n");
@@ -208,7 +224,8 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     Seconds const duration = durationOf(
         Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(pictures.c_str()), /*d10*/ true, 0xE0)));
     EXPECT_EQ(duration, Seconds(3, 25));
-    EXPECT_EQ(samplesOf(clip, "pan=stereo|c0=c2|c1=c3"), samplesOf(sound, "atrim=end_sample=5760"));
+    EXPECT_EQ(samplesOf(clip, "pan=stereo|c0=c0|c1=c1"), samplesOf(shorter, "apad,atrim=end_sample=5760"));
+    EXPECT_EQ(samplesOf(clip, "pan=stereo|c0=c2|c1=c3"), samplesOf(longer, "atrim=end_sample=5760"));
 }
 
 } // namespace
