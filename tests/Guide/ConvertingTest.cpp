@@ -58,7 +58,7 @@ Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& 
         pictures->validate(false); // Interlaced streams may change their field order.
         return pictures;
     }
-    if (kind == L"dv")
+    if (kind == L"dv") // Sound in it stays within the pictures, where ffmpeg does not play it.
         return make<DV::DVEssenceAnalyzer>(scheme, essence, nullptr);
     if (kind == L"vc3") {
         auto const pictures = make<VC3::VC3EssenceAnalyzer>(scheme, essence, rate, VC3::DONT_SEARCH_SYNC_WORD);
