@@ -50,7 +50,7 @@ SharedPtr<Kind> make(unsigned char scheme, Arguments... arguments)
 Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme)
 {
     if (kind == L"m2v")
-        return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, essence, false, 0xE0);
+        return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, essence, /*d10*/ false, 0xE0);
     if (kind == L"h264") { // AVC-Intra also needs rp2027_2007_Constraints(true, false).
         SharedPtr<DataIO::SliceReader> const reader(new DataIO::SliceReader(essence));
         auto const pictures = make<Wrap::AVCAnalyzer>(scheme, reader, 0xE0);
@@ -74,14 +74,14 @@ Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& 
         using Kind = JPEG2000::JPEG2000EssenceAnalyzer;
         auto const colours = kind == L"j2c" ? Kind::YCBCR : Kind::RGB; // JPEG 2000 does not tell. There is also XYZ.
         Analyzer const pictures(new Kind(essence, rate, Kind::WrappingScheme{scheme}, colours, false));
-        pictures->maximumToSkip(4096); // This drops the boxes of JP2 files.
+        pictures->maximumToSkip(4096); // This passes over the boxes of JP2 files.
         return pictures;
     }
-    if (kind == L"wav") // ffmpeg takes samples of 8 bits for 16.
+    if (kind == L"wav") // ffmpeg plays samples of 8 bits as noise.
         return make<Wave::WaveEssenceAnalyzer>(scheme, essence);
     if (kind == L"mp2")
         return make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(scheme, essence, false, 0xC0);
-    if (kind == L"aac") // ffmpeg 5.1 does not know it in MXF files.
+    if (kind == L"aac") // ffmpeg 5.1 does not play it from MXF files.
         return make<MPEG::AAC::AACEssenceAnalyzer>(scheme, essence);
     throw std::runtime_error("This kind of essence is not known.");
 }

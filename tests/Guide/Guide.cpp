@@ -24,6 +24,7 @@ SharedPtr<DataIO::SliceSource> openFile(wchar_t const* path)
 
 std::unique_ptr<OPBuilders::GenericOPBuilder> newFile(Dictionary const& dictionary)
 {
+    // Take a UUID and names of your own.
     Types::UUID const product(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
     return std::make_unique<OPBuilders::GenericOPBuilder>(
         dictionary, L"Company", L"Product", L"1.0", product, nullptr, nullptr, false, false, FORMAT_VERSION);
@@ -51,13 +52,13 @@ void wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Diction
     mux.defaultStartTimecode(false, 10, 0, 0, 0); // This is for essence without a timecode of its own.
     mux.suppressTimecodeDiscontinuities(true);
     for (Analyzer const& analyzer : analyzers)
-        mux.addAnalyzer(analyzer, false, 0, false);
+        mux.addAnalyzer(analyzer, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
     std::unique_ptr<Source> container = mux.commit();
 
     // The source package describes the essence. What its analyzers cannot know, such as the colours, is set here.
     SourcePackage& source = *container->sourcePackage();
 
-    // The material package plays every track of it.
+    // The material package plays every track of the source package.
     builder->createMaterialPackage(startTimecode(source), rate, 0, 1)->addPackage(0, source);
     writeFile(*builder, std::move(container), 10, output);
 }

@@ -15,7 +15,7 @@ namespace {
 void wrapClip(wchar_t const* picture, wchar_t const* sound, wchar_t const* output, Dictionary const& dictionary)
 {
     using namespace GenericContainer;
-    Analyzer const pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(picture), false, 0xE0));
+    Analyzer const pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(picture), /*d10*/ false, 0xE0));
     Analyzer const samples(new Wave::WaveEssenceAnalyzer(openFile(sound)));
     wrap({pictures, samples}, output, dictionary);
 }

@@ -190,7 +190,8 @@ TEST_F(Sounds, GetTheDurationTheChannelsAndTheBitsThatAreAskedFor)
     Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
 
     auto const pictures = [] { // Each call makes a new analyzer, since one reads its stream only once.
-        return Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(L"pictures.m2v"), false, 0xE0));
+        return Analyzer(
+            new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(openFile(L"pictures.m2v"), /*d10*/ false, 0xE0));
     };
     writeSound({{L"sound.wav", durationOf(pictures())}}, L"filled.wav");
     wrap({pictures(), Analyzer(new Wave::WaveEssenceAnalyzer(openFile(L"filled.wav")))}, L"clip.mxf", dictionary);
