@@ -97,27 +97,28 @@ class Recorder {
 public:
     struct Settings {
         Templates::Rational<int> rate;
-        long long framesPerFile; // at least
+        std::function<bool(long long firstFrame, long long frame)> isFileDue;
         // The first stream is the pictures. Sound has the size of a sample with all its channels here, and all else 0.
         std::vector<std::size_t> sampleSizes;
         std::function<bool(std::string_view picture, bool isSplit)> canStartFile;
-        // This runs in a thread of its own for each file.
-        std::function<void(LiveStreams const& streams, long long firstFrame)> writeFile;
+        std::function<void(LiveStreams const& streams, long long firstFrame)> wrapStreams;
     };
 
     explicit Recorder(Settings settings) : settings_(std::move(settings)), inputs_(settings_.sampleSizes.size()) {}
     ~Recorder() { endFile(); } // Then the futures wait until their files are closed.
 
-    // Takes a whole frame of pictures or data, or any number of samples. Throws what has ended a file too early, but
-    // has taken the bytes then too, and the recording goes on in a new file.
+    // Takes a whole frame of pictures or data, or any number of samples, and waits while the disk is too slow. Throws
+    // what has ended a file too early, but has taken the bytes then too, and the recording goes on in a new file.
     void add(std::size_t stream, std::string_view bytes)
     {
-        std::lock_guard const lock(mutex_);
+        std::unique_lock lock(mutex_);
         if (hasStopped_)
             return;
         cutIntoFrames(stream, bytes);
         throwFailure();
         recordFrames();
+        if (!changed_.wait_for(lock, std::chrono::seconds(2), [&] { return inputs_[stream].frames.size() < 250; }))
+            throw std::runtime_error("Another stream is silent.");
     }
 
     // Returns when all files are closed, or throws what has kept one from it.
@@ -167,7 +168,7 @@ private:
             // At 29.97 and 59.94 Hz pictures and sound end together only behind every fifth frame.
             long long const length = frameCount_ - firstFrame_;
             bool const isSplit = !streams_.empty();
-            bool const isDue = !isSplit || (length >= settings_.framesPerFile && length % 5 == 0);
+            bool const isDue = !isSplit || (length % 5 == 0 && settings_.isFileDue(firstFrame_, frameCount_));
             if (isDue && settings_.canStartFile(inputs_[0].frames.front(), isSplit))
                 startFile();
             for (std::size_t i = 0; i < inputs_.size(); ++i) {
@@ -179,16 +180,19 @@ private:
             if (streams_.empty() && length % 250 == 249)
                 throw std::runtime_error("No picture can start a file.");
         }
+        changed_.notify_all();
     }
 
     void startFile()
     {
         endFile();
+        if (files_.size() > 1) // A slow disk must not get ever more files.
+            files_[files_.size() - 2].wait();
         for (std::size_t i = 0; i < inputs_.size(); ++i)
             streams_.emplace_back(new LiveSource);
         files_.push_back(std::async(std::launch::async, [this, streams = streams_, firstFrame = firstFrame_] {
             try {
-                settings_.writeFile(streams, firstFrame);
+                settings_.wrapStreams(streams, firstFrame);
                 if (!streams[0]->endOfStream())
                     throw std::runtime_error("The essence has changed its format.");
             } catch (...) {
@@ -220,6 +224,7 @@ private:
 
     Settings const settings_;
     std::mutex mutex_;
+    std::condition_variable changed_;
     std::vector<Input> inputs_;
     LiveStreams streams_; // of the present file
     long long frameCount_ = 0;
@@ -253,8 +258,12 @@ bool canStartMPEG2(std::string_view picture, bool isSplit)
 std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Templates::Rational<int> const& rate,
     long long framesPerFile, Utils::TimeCode const& start, Dictionary const& dictionary)
 {
+    if (!std::filesystem::create_directory(folder))
+        throw std::runtime_error("A take needs a new folder.");
+
     constexpr std::uint32_t SAMPLE_SIZE = 8 * 3;
-    auto const writeFile = [=](LiveStreams const& streams, long long firstFrame) {
+    auto const isFileDue = [=](long long firstFrame, long long frame) { return frame - firstFrame >= framesPerFile; };
+    auto const wrapStreams = [=](LiveStreams const& streams, long long firstFrame) {
         using namespace GenericContainer;
         using Essence::Converters::PCMToWave;
         Analyzer const pictures(new MPEG::AVC::AVCEssenceAnalyzer(streams[0], 0xE0, true));
@@ -267,8 +276,7 @@ std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Templates::R
         std::wstring const path = folder + L"/" + std::to_wstring(firstFrame) + L".mxf";
         wrap({pictures, sound, timecode}, path.c_str(), dictionary);
     };
-    return std::make_unique<Recorder>(
-        Recorder::Settings{rate, framesPerFile, {0, SAMPLE_SIZE}, canStartH264, writeFile});
+    return std::make_unique<Recorder>(Recorder::Settings{rate, isFileDue, {0, SAMPLE_SIZE}, canStartH264, wrapStreams});
 }
 
 // The tests begin here.
@@ -327,18 +335,22 @@ TEST(Recording, IsSplitWithoutLosingAPictureOrASample)
         std::generate(sound.begin(), sound.end(), std::minstd_rand());
 
         Tests::TemporaryFolder const folder;
-        auto const recorder =
-            startRecorder(folder / L"", row.fraction, 30, row.start, loadDictionary(Tests::dictionaryFile().c_str()));
+        std::wstring const take = folder / L"take";
+        auto const start = [&, dictionary = loadDictionary(Tests::dictionaryFile().c_str())] {
+            return startRecorder(take, row.fraction, 30, row.start, dictionary);
+        };
+        auto const recorder = start();
         deliver(*recorder, pictures, sound);
         recorder->stop();
+        EXPECT_THROW(start(), std::runtime_error) << "The next take would overwrite this one.";
 
         std::string recordedPictures, recordedSound, timecodes;
-        for (std::wstring const name : {L"0.mxf", L"60.mxf"}) {
-            auto const tracks = Tests::tracksOf(*Tests::OpenFile(folder / name).essence());
+        for (std::wstring const name : {L"/0.mxf", L"/60.mxf"}) {
+            auto const tracks = Tests::tracksOf(*Tests::OpenFile(take + name).essence());
             ASSERT_EQ(tracks.size(), 2U);
             recordedPictures += Tests::joinedBytes(tracks[0]);
             recordedSound += Tests::joinedBytes(tracks[1]);
-            timecodes += Tests::ffprobe("-show_entries format_tags=timecode", folder / name);
+            timecodes += Tests::ffprobe("-show_entries format_tags=timecode", take + name);
         }
         EXPECT_TRUE(recordedPictures == joined(pictures));
         EXPECT_TRUE(recordedSound == sound) << recordedSound.size() << " of " << sound.size() << " bytes";
@@ -350,15 +362,16 @@ TEST(Recording, IsSplitWithoutLosingAPictureOrASample)
 /// Starts a recorder of MPEG-2 video alone, or with ANC data.
 Recorder::Settings settingsForMPEG2(Tests::TemporaryFolder const& folder, std::size_t streamCount)
 {
-    auto const writeFile = [&folder, dictionary = loadDictionary(Tests::dictionaryFile().c_str())](
-                               LiveStreams const& streams, long long firstFrame) {
+    auto const isFileDue = [](long long, long long) { return false; };
+    auto const wrapStreams = [&folder, dictionary = loadDictionary(Tests::dictionaryFile().c_str())](
+                                 LiveStreams const& streams, long long firstFrame) {
         std::vector<Analyzer> analyzers{
             Analyzer(new GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(streams[0], false, 0xE0))};
         if (streams.size() > 1)
             analyzers.emplace_back(new GenericContainer::S436M::ANCPacketsAnalyzer(streams[1], 25));
         wrap(analyzers, (folder / std::to_wstring(firstFrame)).c_str(), dictionary);
     };
-    return {25, 1000, std::vector<std::size_t>(streamCount), canStartMPEG2, writeFile};
+    return {25, isFileDue, std::vector<std::size_t>(streamCount), canStartMPEG2, wrapStreams};
 }
 
 TEST(Recording, BeginsWithAGOPAndEndsWithTheLastPicture)
@@ -393,6 +406,17 @@ TEST(Recording, SaysThatTheEncoderStartsNoGOP)
             recorder.add(0, std::string("\0\0\1\0", 4));
     };
     EXPECT_THROW(recordTenSeconds(), std::runtime_error);
+}
+
+TEST(Recording, SaysThatAStreamIsSilent)
+{
+    Tests::TemporaryFolder const folder;
+    Recorder recorder(settingsForMPEG2(folder, 2));
+    auto const recordPicturesAlone = [&] {
+        for (int i = 0; i < 250; ++i)
+            recorder.add(0, "picture");
+    };
+    EXPECT_THROW(recordPicturesAlone(), std::runtime_error);
 }
 
 TEST(Recording, GoesOnInANewFileWhenThePicturesChange)
