@@ -297,26 +297,33 @@ Tracks essenceOf(std::wstring const& file)
     return tracks;
 }
 
-/// One of the elementary streams of a file, as ffmpeg sees it.
-class WholeStream {
+/// The pictures and the sound of a file, as ffmpeg sees them.
+class WholeFile {
 public:
-    WholeStream(std::wstring const& file, std::string const& stream)
-        : bytes_(Tests::outputOf(
-              "ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:" + stream + " -c copy -f data -")),
-          packets_(Tests::ffprobe("-select_streams " + stream + " -show_entries packet=pts_time,size", file))
+    explicit WholeFile(std::wstring const& file)
+        : packets_(Tests::ffprobe("-show_entries packet=codec_type,pts_time,size", file))
     {
+        Tests::TemporaryFolder const folder;
+        std::wstring const pictures = folder / L"pictures";
+        std::wstring const sound = Tests::ffmpeg("-i " + Tests::shellWord(file) + " -map 0:v -c copy -f data " +
+                                                     Tests::shellWord(pictures) + " -map 0:a -c copy -f data",
+            folder / L"sound");
+        streams_ = {{"video", Tests::readString(pictures)}, {"audio", Tests::readString(sound)}};
     }
 
-    /// Returns the second at which a part of the stream begins. All of it must be there in one piece, but for the end,
+    /// Returns the second at which a part of a stream begins. All of it must be there in one piece, but for the end,
     /// which may be damaged.
-    double startOf(std::string const& part) const
+    double startOf(std::string const& part, std::string const& stream) const
     {
-        std::size_t const start = bytes_.find(part.substr(0, part.size() * 9 / 10));
+        std::size_t const start = streams_.at(stream).find(part.substr(0, part.size() * 9 / 10));
         EXPECT_NE(start, std::string::npos);
         std::istringstream packets(packets_);
         double earliest = 1000;
         std::size_t end = 0;
-        for (std::string time, size; std::getline(packets, time, ',') && std::getline(packets, size);) {
+        for (std::string type, time, size; std::getline(packets >> std::ws, type, ',') &&
+                                           std::getline(packets, time, ',') && std::getline(packets, size);) {
+            if (type != stream)
+                continue;
             end += std::stoul(size);
             if (end > start && !time.ends_with("N/A"))
                 earliest = std::min(earliest, std::stod(time));
@@ -325,16 +332,16 @@ public:
     }
 
 private:
-    std::string bytes_;
     std::string packets_;
+    std::map<std::string, std::string> streams_;
 };
 
-/// Expects pictures and sound of a file to begin at the same time in the stream that they come from.
-void expectInStep(Tracks const& tracks, WholeStream const& pictures, WholeStream const& sound)
+/// Expects pictures and sound to begin at the same time in the file that they come from.
+void expectInStep(Tracks const& tracks, WholeFile const& whole)
 {
     constexpr double HALF_A_FRAME_OF_SOUND = 0.0121; // in seconds
     ASSERT_EQ(tracks.size(), 2U);
-    EXPECT_NEAR(pictures.startOf(tracks[0]), sound.startOf(tracks[1]), HALF_A_FRAME_OF_SOUND);
+    EXPECT_NEAR(whole.startOf(tracks[0], "video"), whole.startOf(tracks[1], "audio"), HALF_A_FRAME_OF_SOUND);
 }
 
 class Demultiplexing : public testing::Test {
@@ -375,25 +382,25 @@ TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
     };
     for (auto const& [label, coding, name, type] : rows) {
         SCOPED_TRACE(label);
-        std::wstring const whole = Tests::ffmpeg(
+        std::wstring const input = Tests::ffmpeg(
             "-f lavfi -i testsrc2=s=176x144:r=25 -itsoffset 0.3 -f lavfi -i anoisesrc=r=48000 -t 4 " + coding,
             folder_ / name);
-        std::string const stream = Tests::readString(whole);
-        WholeStream const pictures(whole, "v"), sound(whole, "a");
+        std::string const stream = Tests::readString(input);
+        WholeFile const whole(input);
         for (std::size_t const percent : {0, 37}) {
             SCOPED_TRACE(percent);
             std::string const joined = stream.substr(stream.size() * percent / 100);
-            if (whole.ends_with(L".ts")) {
+            if (input.ends_with(L".ts")) {
                 auto const parts = wrapParts(joined);
                 ASSERT_EQ(parts.size(), 1U);
-                expectInStep(parts[0], pictures, sound);
+                expectInStep(parts[0], whole);
             } else {
                 std::wstring const file = folder_ / L"joined", output = folder_ / L"output.mxf";
                 Tests::writeFile(file, {joined.begin(), joined.end()});
                 wrap(inStep({openProgramStream(file.c_str(), type == H264 ? 0xE2 : 0xE0, type),
                          openProgramStream(file.c_str(), 0xC0, MPEG1_AUDIO)}),
                     output.c_str(), dictionary_);
-                expectInStep(essenceOf(output), pictures, sound);
+                expectInStep(essenceOf(output), whole);
             }
         }
     }
@@ -406,8 +413,8 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
         Tests::ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25 -itsoffset 0.015 -f lavfi -i anoisesrc=r=48000:seed=1 -t 4 "
                       "-c:v mpeg2video -g 12 -bf 2 -c:a aac -b:a 256k",
             folder_ / L"whole.ts");
-    std::string const whole = Tests::readString(file);
-    WholeStream const pictures(file, "v"), sound(file, "a");
+    std::string const bytes = Tests::readString(file);
+    WholeFile const whole(file);
     struct {
         char const* label;
         char pid;
@@ -421,16 +428,16 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
     for (auto const& [label, pid, parityBytes, isLost] : rows) {
         SCOPED_TRACE(label);
         std::string stream;
-        for (std::size_t at = 0, hits = 0; at < whole.size(); at += PACKET_SIZE) {
-            std::string packet = whole.substr(at, PACKET_SIZE) + std::string(parityBytes, 0);
-            if (at > whole.size() / 3 && packet[1] == 0x01 && packet[2] == pid && ++hits <= 5)
+        for (std::size_t at = 0, hits = 0; at < bytes.size(); at += PACKET_SIZE) {
+            std::string packet = bytes.substr(at, PACKET_SIZE) + std::string(parityBytes, 0);
+            if (at > bytes.size() / 3 && packet[1] == 0x01 && packet[2] == pid && ++hits <= 5)
                 packet = isLost ? "" : packet.replace(8, 180, 180, '\xFF');
             stream += packet;
         }
         auto const parts = wrapParts(stream);
         ASSERT_EQ(parts.size(), 2U);
-        expectInStep(parts[0], pictures, sound);
-        expectInStep(parts[1], pictures, sound);
+        expectInStep(parts[0], whole);
+        expectInStep(parts[1], whole);
     }
 }
 
