@@ -13,10 +13,12 @@ namespace Quorvel::DataIO {
 /// MultipleSliceSource joins the sources that a switcher names one after another into one stream. It ends when the
 /// switcher has named none five times in a row. A source that throws NotEnoughData has ended, and the next one follows.
 ///
-/// WAVE files are joined behind their headers: the switcher names a PCMWaveReader for each, on which preload() was
-/// called, and one PCMToWave stands behind the whole. Sound that goes with joined pictures is first cut to their
-/// length, file by file; another MultipleSliceSource with a size limit does that. A container of streams that start
-/// with the same timecode needs `suppressTimecodeDiscontinuities(true)`, or its timecode track gets no duration.
+/// The headers of joined WAVE files must not come in between. So the switcher names a PCMWaveReader for each file, on
+/// which `preload` was called, and one PCMToWave reads the joined sound. Where it belongs to joined pictures, each part
+/// first gets the duration of its own pictures, as docs/sound.md shows, or later parts are not in step.
+///
+/// A container of joined streams that start with the same timecode needs `suppressTimecodeDiscontinuities(true)`, or
+/// its timecode track gets no duration.
 class MultipleSliceSource : public SliceSource {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -16,9 +16,11 @@ public:
     virtual void fileSwitched(std::uint64_t position) = 0;
 };
 
-/// MultipleFileSwitcher opens the numbered files of a spanned stream one after another. Each question is for the next
-/// number, so a MultipleSliceSource passes over up to four missing files in a row, and over empty ones. A host with one
-/// picture in each file makes sure first that all are there and none is empty, or later pictures come too early.
+/// MultipleFileSwitcher opens the numbered files of a spanned stream one after another.
+///
+/// Each call asks for the next number, also where the last file was missing. So a MultipleSliceSource passes over up to
+/// four missing files in a row, and over empty ones. A host with one picture in each file makes sure first that all are
+/// there and none is empty, or later pictures come too early.
 class MultipleFileSwitcher : public SliceSourceSwitcher {
 public:
     QUORVEL_CLASS_ALLOCATION;

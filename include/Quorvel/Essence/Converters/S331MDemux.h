@@ -19,8 +19,8 @@ namespace Quorvel::Essence::Converters {
 /// Splits SMPTE 331M AES3 elements, the sound of D-10, into groups of neighbouring channels, and hands each group's
 /// sound to a derived class as interleaved little-endian PCM of three bytes a sample.
 ///
-/// An element always has eight channels, of which only the `channelCount()` of the descriptor are used, and the last
-/// one of an S331MMux is filled up. `ignoreValidChannelFlag(true)` makes silence of what is not used.
+/// An element always has eight channels, of which only the `channelCount()` of the descriptor are used. An S331MMux
+/// also fills up its last element. `ignoreValidChannelFlag(true)` makes silence of all that is not used.
 class S331MDemux {
 public:
     QUORVEL_CLASS_ALLOCATION;

@@ -67,8 +67,8 @@ public:
     /// Gives the start timecode for essence that has none, or with `overrideEssence` for any essence. It is that of the
     /// first stored edit unit, so position 0 is later by the precharge.
     ///
-    /// At 48, 50 and 60 frames per second `frames` counts pairs, as in `Utils::TimeCode`, and what names no frame
-    /// becomes 0. At 30000/1001 and 60000/1001 the timecode drops frames, unless it exists only without that, as
+    /// At 48, 50 and 60 frames per second `frames` counts pairs, as in `Utils::TimeCode`. A value that stands for no
+    /// frame becomes 0. At 30000/1001 and 60000/1001 the timecode drops frames, unless it exists only without that, as
     /// 10:01:00:00 does. A host that wants another count corrects DropFrame and StartTimecode of the package's
     /// TimecodeComponent behind `commit`.
     void defaultStartTimecode(

@@ -7,9 +7,9 @@ namespace Quorvel::GenericContainer::ProRes {
 
 /// Cuts a stream of ProRes frames (SMPTE RDD 36) into edit units for frame wrapping (SMPTE RDD 44).
 ///
-/// Without an edit rate from the host it takes that of the first frame, and throws InvalidFormat if there is none, as
-/// in streams of ffmpeg; a frame that states another one throws EditRateMismatch. A damaged frame, a frame that is cut
-/// short behind its headers, and more than `maximumToSkip` bytes between two frames throw InvalidFormat. With
+/// Without an edit rate from the host it takes that of the first frame, and throws InvalidFormat if that states none,
+/// as in streams of ffmpeg; a frame that states another one throws EditRateMismatch. A damaged frame, a frame that is
+/// cut short behind its headers, and more than `maximumToSkip` bytes between two frames throw InvalidFormat. With
 /// validation, which is on by default, so do a frame header that breaks the standard and one whose coding parameters
 /// differ from those before.
 class ProResEssenceAnalyzer : public AnalyzerFacade<PictureAnalyzer> {

@@ -16,7 +16,8 @@ namespace Quorvel::GenericContainer::MPEG::AVC {
 /// `editRate(rate)`, and a rate that contradicts the stream makes the next read throw EditRateMismatch.
 ///
 /// To know the display order the analyzer reads up to the next IDR frame, but usually no further ahead than 16 frames
-/// and the B pictures in a row. The other streams of a live recording must be able to wait that long.
+/// and as many more as there are B pictures in a row. The other streams of a live recording must be able to wait that
+/// long.
 /// Options are set before the first read and before `setMetadata`.
 class AVCEssenceAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
 public:
