@@ -2,7 +2,7 @@
 
 #include "Guide.h"
 
-#include "AVCAnalyzer.h" // This file stands in examples/wrap. Copy it beside your own.
+#include "AVCAnalyzer.h" // Copy this file from examples/wrap to your sources.
 #include <Quorvel/DataIO/MultipleSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>

@@ -53,7 +53,7 @@ void writeFile(Builder& builder, std::unique_ptr<GenericContainer::Source> conta
     while (creator.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the essence has ended.
         creator.writeUnit(false);
 
-    // Now the file is closed: the durations, the footer, the lengths of clips, and each partition once more.
+    // This closes the file: it writes the durations, the footer and the lengths of clips, and each partition once more.
     builder.update();
     creator.writeUnit(true);
     creator.finishWork(sink);
