@@ -2,17 +2,18 @@
 
 #include "Guide.h"
 
-#include <Quorvel/DataIO/BorrowedDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryDataSource.h>
-#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
-#include <Quorvel/KLV/Reader.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
 #include <Quorvel/MXFIO/SequentialReader.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
-#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
-#include <Quorvel/Utils/Text.h>
+
+#include <list>
+#include <map>
+#include <optional>
+
+#include <Quorvel/DataIO/BorrowedDataSource.h>
+#include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Support/MemoryFile.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
@@ -24,9 +25,6 @@
 #include <algorithm>
 #include <deque>
 #include <functional>
-#include <list>
-#include <map>
-#include <optional>
 #include <span>
 
 namespace {
@@ -47,7 +45,7 @@ void checkSets(MXFIO::Reader const& reader, MXFIO::Partition const& partition, F
     Metadata::PartitionMetadata metadata(
         std::make_unique<Metadata::PartitionDictionary>(reader.dictionary(), std::move(primer)));
     while (file.absoluteOffset() < partition.indexTableAbsoluteOffset()) {
-        auto const packet = packets.nextKLV(skipped, MAXIMUM_TO_SKIP);
+        auto const packet = packets.nextKLV(skipped, 0);
         try {
             if (packet->key()[4] == SET)
                 metadata.load(*packet);
@@ -76,21 +74,22 @@ MaterialPackage const* findPackage(Metadata::PartitionMetadata const* metadata, 
 void checkEssence(MXFIO::Reader& reader, Preface const& preface, MaterialPackage const& package, Faults& faults)
 {
     std::map<std::uint32_t, Seconds> missing; // by TrackID
+    MXFIO::EssenceReader essence(reader, preface, package, false, false, nullptr);
     std::list<TimelineTrack*> tracks;
     getAllEssenceTracks(package, tracks);
     for (TimelineTrack const* const track : tracks)
-        if (Seconds start, end; track->trackID() && trackBoundsInSeconds(track, start, end))
+        if (track->trackID() && track->editRate()) {
+            Seconds start, end;
+            if (!trackBoundsInSeconds(track, start, end)) // The file was written to a pipe.
+                end = essence.indexableDuration();
             missing[track->trackID()->value()] = end - start - 1 / Seconds(track->editRate()->value());
+        }
 
-    MXFIO::EssenceReader essence(reader, preface, package, false, false, nullptr);
     essence.changeMasterEditRate(1); // Clips come in pieces of a second.
     for (MXFIO::EssenceReader::ElementEditUnit unit;;) {
         essence.nextElementEditUnit(0, unit);
         if (!unit.editUnit.packet)
             break;
-        KLV::Packet& packet = *unit.editUnit.packet;
-        if (packet.value().skip(packet.length()) < packet.length())
-            faults.push_back("The essence ends within a packet.");
         missing[unit.trackID] = missing[unit.trackID] - unit.duration;
     }
     if (essence.essenceTracks() == 0)
@@ -98,6 +97,24 @@ void checkEssence(MXFIO::Reader& reader, Preface const& preface, MaterialPackage
     for (std::uint32_t const trackID : essence.essenceTrackIDs())
         if (missing[trackID] >= 0) // Less than an edit unit may be missing, since sound ends within one.
             faults.push_back("Track " + std::to_string(trackID) + " is too short.");
+}
+
+// Every byte belongs to a packet, and an index leads on with each entry.
+void checkPackets(MXFIO::Reader& reader, Faults& faults)
+{
+    reader.source().seek(reader.headerPartition()->partitionAbsoluteOffset());
+    KLV::Reader packets(reader.source());
+    for (std::uint64_t skipped = 0; reader.source().remaining() > 0;) {
+        auto const packet = packets.nextKLV(skipped, 0);
+        if (!KLV::isIndexTableKlvSegment(packet->key()))
+            continue;
+        IndexTables::IndexTableSegment const index(*packet, nullptr);
+        for (std::uint32_t i = 1; i < index.indexEntryCount(); ++i)
+            if (index.indexEntry(i).streamOffset() <= index.indexEntry(i - 1).streamOffset()) {
+                faults.push_back("The index is damaged.");
+                break;
+            }
+    }
 }
 
 // Returns nothing for a file that is whole. A source that fails throws, as the file may be in order.
@@ -112,6 +129,7 @@ Faults faultsOf(DataIO::RandomAccessDataSource& file, Dictionary const& dictiona
         if (partition.partitionPack().isOpen() || !partition.partitionPack().isComplete())
             faults.push_back("The header metadata was never finished.");
 
+        checkPackets(reader, faults);
         auto const metadata = partition.metadata();
         if (metadata)
             checkSets(reader, partition, faults);
@@ -129,22 +147,29 @@ class EssenceCounter : public MXFIO::SequentialReader {
 public:
     using SequentialReader::SequentialReader;
 
+    void handlePartition(
+        std::unique_ptr<Packs::PartitionPack> pack, std::unique_ptr<Metadata::PartitionMetadata>) override
+    {
+        isInPlace = pack->thisPartition() == packetOffset; // It is not when something is missing before it.
+    }
     void handleEssence(std::unique_ptr<KLV::Packet> packet) override
     {
         bytes += packet->value().skip(packet->length()); // The length is what the stream claims.
     }
-    void handleRIP(std::unique_ptr<Packs::RandomIndexPack>) override { isWhole = true; }
+    void handleRIP(std::unique_ptr<Packs::RandomIndexPack>) override { isWhole = isInPlace; } // It comes last.
 
+    std::uint64_t packetOffset = 0;
     std::uint64_t bytes = 0;
-    bool isWhole = false; // The random index pack comes last.
+    bool isInPlace = false;
+    bool isWhole = false;
 };
 
-// Returns nothing for a stream that is cut short.
+// Returns nothing for a stream that is cut short or has a gap. Damage may also throw an exception of the library.
 std::optional<std::uint64_t> countEssence(DataIO::DataSource& stream, Dictionary const& dictionary)
 {
     EssenceCounter counter(stream, dictionary);
-    while (counter.next(MAXIMUM_TO_SKIP)) {
-    }
+    while (counter.next(0))
+        counter.packetOffset = stream.absoluteOffset();
     return counter.isWhole ? std::optional(counter.bytes) : std::nullopt;
 }
 
@@ -204,13 +229,18 @@ TEST_F(Checking, FindsEachCut)
             << missing << " bytes are missing.";
 }
 
+constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
+
+Bytes::iterator find(Bytes& bytes, std::span<std::uint8_t const> item, std::size_t from)
+{
+    return std::search(bytes.begin() + from, bytes.end(), item.begin(), item.end());
+}
+
 TEST_F(Checking, TellsWhatIsWrong)
 {
     constexpr std::uint8_t EDIT_RATE[] = {0x4B, 0x01, 0, 8};
-    constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
-    auto const find = [](Bytes& bytes, std::span<std::uint8_t const> item, std::size_t from) {
-        return std::search(bytes.begin() + from, bytes.end(), item.begin(), item.end());
-    };
+    constexpr std::uint8_t INDEX_KEY[] = {
+        0x06, 0x0E, 0x2B, 0x34, 0x02, 0x53, 0x01, 0x01, 0x0D, 0x01, 0x02, 0x01, 0x01, 0x10};
     struct {
         char const* fault;
         std::function<void(Bytes&)> damage;
@@ -218,6 +248,8 @@ TEST_F(Checking, TellsWhatIsWrong)
         {"never finished", [](Bytes& bytes) { bytes[14] = Packs::PartitionPack::OPEN_INCOMPLETE; }},
         {"A set lacks a required property", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[2] = 0xFF; }},
         {"A set is cut off", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[3] = 38; }},
+        {"The index is damaged", [&](Bytes& bytes) { std::fill_n(find(bytes, INDEX_KEY, 0) + 200, 100, 0); }},
+        {"before finding a key", [&](Bytes& bytes) { std::fill_n(find(bytes, SOUND_KEY, 0), 16, 0); }},
         {"Track 3 is too short", [&](Bytes& bytes) { find(bytes, SOUND_KEY, bytes.size() / 2)[12] = 0x17; }},
     };
     for (auto const& [fault, damage] : rows) {
@@ -226,6 +258,16 @@ TEST_F(Checking, TellsWhatIsWrong)
         EXPECT_THAT(check(bytes), Contains(HasSubstr(fault)));
     }
     EXPECT_THAT(check(Tests::readFile(Tests::dataFile(L"as11-header.mxf"))), Contains("There is no essence."));
+}
+
+TEST_F(Checking, MissesPacketsInFilesThatWereWrittenToAPipe)
+{
+    std::string const written = Tests::outputOf("ffmpeg -v error -f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i "
+                                                "anoisesrc=r=48000 -t 2 -c:v mpeg2video -c:a pcm_s16le -f mxf -");
+    Bytes file(written.begin(), written.end());
+    EXPECT_THAT(check(file), ElementsAre("The header metadata was never finished."));
+    find(file, SOUND_KEY, file.size() / 2)[12] = 0x17;
+    EXPECT_THAT(check(file), Contains("Track 3 is too short."));
 }
 
 /// Fails at one of its reads, counted from 0.
@@ -265,6 +307,12 @@ TEST_F(Checking, CountsOnlyStreamsThatHaveComeWhole)
         DataIO::BorrowedDataSource stream{std::span(file_).first(file_.size() - missing)};
         EXPECT_EQ(countEssence(stream, dictionary_), missing ? std::nullopt : std::optional(548'783U));
     }
+
+    Bytes gap = file_; // of exactly one packet
+    auto const packet = find(gap, SOUND_KEY, gap.size() / 2);
+    gap.erase(packet, find(gap, std::span(SOUND_KEY).first(4), packet - gap.begin() + 16));
+    DataIO::BorrowedDataSource stream(gap);
+    EXPECT_EQ(countEssence(stream, dictionary_), std::nullopt);
 }
 
 /// This is a document in two packets.

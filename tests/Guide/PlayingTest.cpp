@@ -2,16 +2,24 @@
 
 #include "Guide.h"
 
-#include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/Essence/Converters/S331MDemux.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
-#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
-#include <Quorvel/Utils/Text.h>
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <limits>
+#include <list>
+#include <map>
+#include <optional>
+#include <set>
+
+#include <Quorvel/ByteCoders/Endian.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -19,12 +27,6 @@
 
 #include <gmock/gmock.h>
 
-#include <atomic>
-#include <filesystem>
-#include <fstream>
-#include <functional>
-#include <list>
-#include <map>
 #include <thread>
 
 namespace {
@@ -36,9 +38,16 @@ public:
     {
         essence[trackID].append(reinterpret_cast<char const*>(bytes), size);
     }
-    void endPacket(std::uint32_t trackID, long long position) { positions[trackID].push_back(position); }
+    bool endPacket(std::uint32_t trackID, long long position)
+    {
+        positions[trackID].push_back(position);
+        ends[trackID].push_back(essence[trackID].size());
+        return --packetsLeft != 0;
+    }
 
+    int packetsLeft = -1;
     std::map<std::uint32_t, std::string> essence;
+    std::map<std::uint32_t, std::vector<std::size_t>> ends; // of the packets in `essence`
     std::map<std::uint32_t, std::vector<long long>> positions;
 };
 
@@ -168,7 +177,8 @@ void play(Clip& clip, Seconds const& start, Player& player)
                 take(value);
         } catch (Exceptions::InvalidLength const&) { // The file ends within a packet of D-10 sound.
         }
-        player.endPacket(unit.trackID, unit.editUnit.position);
+        if (!player.endPacket(unit.trackID, unit.editUnit.position))
+            break;
     }
 }
 
@@ -178,6 +188,25 @@ void playFile(wchar_t const* path, Dictionary const& dictionary, Seconds const& 
     Clip clip(file, dictionary);
     play(clip, start, player);
 }
+
+// Numbers the pictures that a decoder puts out: 0 is the one at `start`. Each start needs a new object.
+class PictureNumbers {
+public:
+    // Returns false for a packet that is not to be decoded, since its picture needs an earlier GOP.
+    bool add(long long position)
+    {
+        first_ = first_.value_or(position);
+        if (position < *first_ && *first_ <= 0)
+            return false;
+        positions_.insert(position);
+        return true;
+    }
+    long long next() { return positions_.empty() ? -1 : positions_.extract(positions_.begin()).value(); }
+
+private:
+    std::optional<long long> first_;
+    std::multiset<long long> positions_; // of the packets whose pictures have not come out
+};
 
 std::map<std::uint32_t, FileDescriptor const*> descriptorsOf(MaterialPackage const& package) // by TrackID
 {
@@ -246,7 +275,8 @@ private:
     std::uint64_t position_ = 0;
 };
 
-// Starts as near to the present end as the index reaches, which may be some seconds, and goes on to the last frame.
+// Starts where the index ends, and goes on to the last frame. With ffmpeg as the recorder that is ten seconds and more
+// before the present end, and the start before there is an index.
 void join(Clip& recording, Player& player)
 {
     Seconds end = recording.essence.indexableDuration();
@@ -341,15 +371,38 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
         std::wstring const file = Tests::ffmpeg(
             "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 -g 12 -bf 2 -c:v " + std::string(codec), folder / L"clip.mxf");
         std::string const pictures = decoded(file);
-        for (int const wanted : {5, 13, 23}) {
-            Player const player = played(file, {wanted, 25});
-            Tests::writeString(folder / L"stream", player.essence.begin()->second);
-            std::size_t const hidden = -player.positions.begin()->second.front();
+        for (int const wanted : {5, 13, 23, 48, 49}) {
+            Player player = played(file, {wanted, 25});
+            auto const& [trackID, essence] = *player.essence.begin();
+            PictureNumbers numbers;
+            std::string stream;
+            for (std::size_t i = 0, start = 0; i < player.positions[trackID].size(); start = player.ends[trackID][i++])
+                if (numbers.add(player.positions[trackID][i]))
+                    stream += essence.substr(start, player.ends[trackID][i] - start);
+            Tests::writeString(folder / L"stream", stream);
+            std::size_t hidden = 0;
+            while (hidden < 50 && numbers.next() < 0)
+                ++hidden;
             EXPECT_TRUE(decoded(folder / L"stream").substr(hidden * PICTURE_SIZE, PICTURE_SIZE) ==
                         pictures.substr(wanted * PICTURE_SIZE, PICTURE_SIZE))
                 << codec << " from picture " << wanted;
         }
     }
+
+    PictureNumbers closedGOP; // begins with pictures that are shown before its key frame.
+    for (int const position : {1, -1, 0, 4, 2, 3})
+        EXPECT_TRUE(closedGOP.add(position));
+    for (int picture = -1; picture < 5; ++picture)
+        EXPECT_EQ(closedGOP.next(), picture);
+}
+
+TEST(Playing, StopsWhenThePlayerHasEnough)
+{
+    Player player;
+    player.packetsLeft = 3;
+    playFile(
+        Tests::dataFile(L"op1a-mpeg2-pcm.mxf").c_str(), loadDictionary(Tests::dictionaryFile().c_str()), 0, player);
+    EXPECT_EQ(player.packetsLeft, 0);
 }
 
 TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
