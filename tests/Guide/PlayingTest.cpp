@@ -275,8 +275,7 @@ private:
     std::uint64_t position_ = 0;
 };
 
-// Starts where the index ends, and goes on to the last frame. With ffmpeg as the recorder that is ten seconds and more
-// before the present end, and the start before there is an index.
+// Starts where the index ends. With ffmpeg as the recorder that is ten seconds and more ago, or the start of the file.
 void join(Clip& recording, Player& player)
 {
     Seconds end = recording.essence.indexableDuration();
