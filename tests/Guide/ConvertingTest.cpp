@@ -24,6 +24,8 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <iterator>
+#include <regex>
 
 namespace {
 
@@ -190,30 +192,53 @@ protected:
 
 TEST_F(Converting, WrapsPicturesInEachForm)
 {
-    std::string const pictures = "-f lavfi -i testsrc2=s=720x480:r=30000/1001 -frames:v 5 ";
-    std::wstring const mp4 = Tests::ffmpeg(pictures + "-pix_fmt yuv420p -c:v libx264", folder_ / L"pictures.mp4");
     struct {
         wchar_t const* kind;
-        std::string arguments;
         char const* codec;
+        char const* encoder;
     } const rows[]{
-        {L"m2v", pictures + "-c:v mpeg2video -bf 2", "mpeg2video"},
-        {L"h264", "-i " + Tests::shellWord(mp4) + " -c copy", "h264"},
-        {L"dv", pictures + "-pix_fmt yuv411p", "dvvideo"},
-        {L"vc3", pictures + "-s 1280x720 -c:v dnxhd -b:v 110M -pix_fmt yuv422p -f dnxhd", "dnxhd"},
-        {L"prores", pictures + "-c:v prores_ks -f rawvideo", "prores"},
-        {L"j2c", pictures + "-c:v jpeg2000 -pix_fmt yuv422p -format jp2 -f rawvideo", "jpeg2000"},
+        {L"m2v", "mpeg2video", "-c:v mpeg2video -bf 2"},
+        {L"h264", "h264", "-c:v copy"},
+        {L"dv", "dvvideo", "-s 720x480 -pix_fmt yuv411p"},
+        {L"vc3", "dnxhd", "-s 1280x720 -c:v dnxhd -threads 1 -b:v 110M -pix_fmt yuv422p -f dnxhd"},
+        {L"prores", "prores", "-c:v prores_ks -f rawvideo"},
+        {L"j2c", "jpeg2000", "-c:v jpeg2000 -pix_fmt yuv422p -format jp2 -f rawvideo"},
     };
+    auto const pathOf = [&](std::wstring const& kind) { return folder_ / (L"pictures." + kind); };
+
+    // ffmpeg takes longer to start than to code such pictures, so each call serves all forms. VC-3 takes a single
+    // thread, as its encoder makes large tables for each.
+    std::wstring const mp4 = Tests::ffmpeg(
+        "-f lavfi -i testsrc2=s=192x128:r=30000/1001 -frames:v 5 -pix_fmt yuv420p -c:v libx264", pathOf(L"mp4"));
+    std::string encoding = "ffmpeg -nostdin -v error -i " + Tests::shellWord(mp4);
+    for (auto const& row : rows)
+        encoding += " " + std::string(row.encoder) + " " + Tests::shellWord(pathOf(row.kind));
+    Tests::outputOf(encoding);
+
+    std::string files, streams;
+    std::vector<std::string> codecs;
     for (auto const& row : rows) {
-        SCOPED_TRACE(row.codec);
-        std::wstring const input = Tests::ffmpeg(row.arguments, folder_ / (std::wstring(L"pictures.") + row.kind));
-        std::string const expected = row.codec + std::string(",30000/1001,5");
-        wrap({analyzerOf(row.kind, openFile(input.c_str()), rate_)}, clip_.c_str(), dictionary_);
-        EXPECT_THAT(picturesOf(clip_), testing::StartsWith(expected));
-        if (row.kind == std::wstring(L"prores"))
-            continue;
-        wrapAsOPAtom(row.kind, openFile(input.c_str()), start_, rate_, clip_.c_str(), dictionary_);
-        EXPECT_THAT(picturesOf(clip_), testing::StartsWith(expected));
+        for (bool const asOPAtom : {false, true}) {
+            if (asOPAtom && row.kind == std::wstring(L"prores"))
+                continue; // It has only frame wrapping.
+            std::wstring const file = pathOf(row.kind) + (asOPAtom ? L".atom.mxf" : L".mxf");
+            auto const pictures = openFile(pathOf(row.kind).c_str());
+            if (asOPAtom)
+                wrapAsOPAtom(row.kind, pictures, start_, rate_, file.c_str(), dictionary_);
+            else
+                wrap({analyzerOf(row.kind, pictures, rate_)}, file.c_str(), dictionary_);
+            files += " -i " + Tests::shellWord(file);
+            streams += " -map " + std::to_string(codecs.size());
+            codecs.emplace_back(row.codec);
+        }
+    }
+    std::string const report = Tests::outputOf("ffmpeg -v error" + files + streams + " -c copy -f framecrc -");
+    for (std::size_t i = 0; i < codecs.size(); ++i) {
+        std::string const number = std::to_string(i);
+        EXPECT_THAT(report, testing::HasSubstr("#codec_id " + number + ": " + codecs[i] + "\n"));
+        EXPECT_THAT(report, testing::HasSubstr("#tb " + number + ": 1001/30000\n")) << codecs[i];
+        std::regex const packet("\n" + number + ",");
+        EXPECT_EQ(std::distance(std::sregex_iterator(report.begin(), report.end(), packet), {}), 5) << codecs[i];
     }
 }
 
@@ -223,11 +248,11 @@ protected:
     ConvertingProgrammes()
     {
         std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
-        Tests::ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 3 -c:v dnxhd -b:v 110M "
+        Tests::ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 3 -c:v dnxhd -threads 1 -b:v 110M "
                       "-pix_fmt yuv422p -f dnxhd",
             L"pictures.vc3");
-        for (wchar_t const* const name : {L"left.wav", L"right.wav"})
-            Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2", name);
+        Tests::ffmpeg(
+            "-f lavfi -i anoisesrc=r=48000:d=0.2 -f lavfi -i sine=r=48000:d=0.2 -map 0 left.wav -map 1", L"right.wav");
     }
 };
 
