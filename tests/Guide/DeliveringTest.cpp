@@ -243,6 +243,14 @@ using testing::HasSubstr;
 
 class Delivering : public testing::Test {
 protected:
+    Delivering()
+    {
+        Tests::ffmpeg("-f lavfi -i 'aevalsrc=sin(900*t)|sin(1300*t):s=48000' "
+                      "-f lavfi -i 'aevalsrc=sin(1700*t)|sin(2100*t):s=48000' -map 0 -t 0.16 -c:a pcm_s24le " +
+                          Tests::shellWord(sounds_[0]) + " -map 1 -t 0.16 -c:a pcm_s16le",
+            sounds_[1]);
+    }
+
     Programme hd(std::string const& scanning = "-flags +ildct") const
     {
         return {true, L"Sample Programme",
@@ -281,14 +289,7 @@ protected:
     Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
     Tests::TemporaryFolder const folder_;
     std::wstring const output_ = folder_ / L"programme.mxf";
-    std::vector<std::wstring> const sounds_{
-        Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000 -f lavfi -i sine=r=48000 -filter_complex amerge -t 0.16 "
-                      "-c:a pcm_s24le",
-            folder_ / L"1.wav"),
-        Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000:seed=7 -f lavfi -i sine=r=48000 -filter_complex amerge -t 0.16 "
-                      "-c:a pcm_s16le",
-            folder_ / L"2.wav"),
-    };
+    std::vector<std::wstring> const sounds_{folder_ / L"1.wav", folder_ / L"2.wav"};
 };
 
 TEST_F(Delivering, GivesEachChannelOfAnHDProgrammeATrackOf24Bits)
