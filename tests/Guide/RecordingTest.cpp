@@ -2,15 +2,23 @@
 
 #include "Guide.h"
 
+#include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
-#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
-#include <Quorvel/Metadata/Structural/Wrappings.h>
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <filesystem>
+#include <future>
+#include <mutex>
+#include <string>
+#include <string_view>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -18,222 +26,95 @@
 
 #include <gmock/gmock.h>
 
-#include <algorithm>
-#include <condition_variable>
-#include <deque>
-#include <filesystem>
-#include <functional>
-#include <future>
 #include <map>
-#include <mutex>
 #include <numeric>
-#include <queue>
 #include <random>
 #include <sstream>
-#include <string>
-#include <string_view>
 #include <thread>
 
 namespace {
 
-// One stream of one file. The capture side adds to it, and the thread that writes the file waits for more.
-class LiveSource : public DataIO::SliceSource {
-public:
-    void add(std::string_view bytes)
-    {
-        auto const block = DataIO::Memory::MemoryBlockFactory::instance()->create(bytes.size());
-        std::copy(bytes.begin(), bytes.end(), block.block()->buffer());
-        std::unique_lock lock(mutex_);
-        constexpr std::uint64_t ROOM = 1 << 30; // H.264 is read far ahead, so two seconds must fit.
-        changed_.wait(lock, [this] { return hasEnded_ || waiting_ < ROOM; });
-        slices_.push(std::make_unique<DataIO::Slice>(block.block()));
-        waiting_ += bytes.size();
-        changed_.notify_one();
-    }
-
-    void end()
-    {
-        std::lock_guard const lock(mutex_);
-        hasEnded_ = true;
-        changed_.notify_one();
-    }
-
-    std::unique_ptr<DataIO::Slice> read(std::uint64_t /*size*/) override
-    {
-        std::unique_lock lock(mutex_);
-        changed_.wait(lock, [this] { return hasEnded_ || !slices_.empty(); });
-        if (slices_.empty())
-            return nullptr;
-        auto slice = std::move(slices_.front());
-        slices_.pop();
-        waiting_ -= slice->size();
-        offset_ += slice->size();
-        changed_.notify_one();
-        return slice;
-    }
-
-    bool endOfStream() const override
-    {
-        std::lock_guard const lock(mutex_);
-        return hasEnded_ && slices_.empty();
-    }
-
-    std::uint64_t absoluteOffset() const override { return offset_; }
-    std::uint64_t skip(std::uint64_t /*size*/) override { return 0; } // What is to be skipped is read then.
-
-private:
-    mutable std::mutex mutex_;
-    std::condition_variable changed_;
-    std::queue<std::unique_ptr<DataIO::Slice>> slices_;
-    std::uint64_t waiting_ = 0;
-    std::uint64_t offset_ = 0;
-    bool hasEnded_ = false;
-};
-
-using LiveStreams = std::vector<SharedPtr<LiveSource>>;
+using LiveStreams = std::vector<SharedPtr<DataIO::SliceSource>>;
+class LiveSource;
 
 // Records live streams into one file after the other. Any thread may call its functions.
 class Recorder {
 public:
     struct Settings {
         Templates::Rational<int> rate;
-        std::function<bool(long long firstFrame, long long frame)> isFileDue;
         // The first stream is the pictures. Sound has the size of a sample with all its channels here, and all else 0.
         std::vector<std::size_t> sampleSizes;
+        // Tells whether the file that began with `firstFrame` is long enough to end before `frame`.
+        std::function<bool(long long firstFrame, long long frame)> isFileDue;
+        // Tells whether a file may begin with this picture. `isSplit` is false when none is being written.
         std::function<bool(std::string_view picture, bool isSplit)> canStartFile;
+        // Writes the streams into a file. Each file has a thread of its own for this.
         std::function<void(LiveStreams const& streams, long long firstFrame)> wrapStreams;
     };
 
-    explicit Recorder(Settings settings) : settings_(std::move(settings)), inputs_(settings_.sampleSizes.size()) {}
-    ~Recorder() { endFile(); } // Then the futures wait until their files are closed.
+    explicit Recorder(Settings settings);
+    ~Recorder();
 
     // Takes a whole frame of pictures or data, or any number of samples, and waits while the disk is too slow. Throws
     // what has ended a file too early, but has taken the bytes then too, and the recording goes on in a new file.
-    void add(std::size_t stream, std::string_view bytes)
-    {
-        std::unique_lock lock(mutex_);
-        if (hasStopped_)
-            return;
-        cutIntoFrames(stream, bytes);
-        throwFailure();
-        recordFrames();
-        if (!changed_.wait_for(lock, std::chrono::seconds(2), [&] { return inputs_[stream].frames.size() < 250; }))
-            throw std::runtime_error("Another stream is silent.");
-    }
+    void add(std::size_t stream, std::string_view bytes);
 
     // Returns when all files are closed, or throws what has kept one from it.
-    void stop()
-    {
-        std::unique_lock lock(mutex_);
-        hasStopped_ = true;
-        for (std::size_t i = 1; i < inputs_.size(); ++i) // Silence stands for what has not come.
-            while (inputs_[i].frames.size() < inputs_[0].frames.size())
-                cutIntoFrames(i, std::string(std::max<std::size_t>(settings_.sampleSizes[i], 2), '\0'));
-        recordFrames();
-        endFile();
-        auto files = std::move(files_);
-        lock.unlock();
-        for (auto& file : files)
-            file.get();
-    }
+    void stop();
 
 private:
     struct Input {
-        std::string bytes;
-        std::deque<std::string> frames;
+        std::string bytes;              // These do not make a frame yet.
+        std::deque<std::string> frames; // These wait for the other streams.
         long long frameCount = 0;
     };
 
-    void cutIntoFrames(std::size_t stream, std::string_view bytes)
-    {
-        Input& input = inputs_.at(stream);
-        auto const samplesBefore = [this](long long frame) {
-            return frame * 48000 * settings_.rate.denominator() / settings_.rate.numerator();
-        };
-        for (input.bytes += bytes; !input.bytes.empty(); ++input.frameCount) {
-            std::size_t const samples = samplesBefore(input.frameCount + 1) - samplesBefore(input.frameCount);
-            std::size_t const sampleSize = settings_.sampleSizes[stream];
-            std::size_t const size = sampleSize == 0 ? input.bytes.size() : samples * sampleSize;
-            if (input.bytes.size() < size)
-                break;
-            input.frames.push_back(input.bytes.substr(0, size));
-            input.bytes.erase(0, size);
-        }
-    }
-
-    void recordFrames()
-    {
-        auto const isComplete = [](Input const& input) { return !input.frames.empty(); };
-        while (std::all_of(inputs_.begin(), inputs_.end(), isComplete)) {
-            // At 29.97 and 59.94 Hz pictures and sound end together only behind every fifth frame.
-            long long const length = frameCount_ - firstFrame_;
-            bool const isSplit = !streams_.empty();
-            bool const isDue = !isSplit || (length % 5 == 0 && settings_.isFileDue(firstFrame_, frameCount_));
-            if (isDue && settings_.canStartFile(inputs_[0].frames.front(), isSplit))
-                startFile();
-            for (std::size_t i = 0; i < inputs_.size(); ++i) {
-                if (!streams_.empty())
-                    streams_[i]->add(inputs_[i].frames.front());
-                inputs_[i].frames.pop_front();
-            }
-            ++frameCount_;
-            if (streams_.empty() && length % 250 == 249)
-                throw std::runtime_error("No picture can start a file.");
-        }
-        changed_.notify_all();
-    }
-
-    void startFile()
-    {
-        endFile();
-        if (files_.size() > 1) // A slow disk must not get ever more files.
-            files_[files_.size() - 2].wait();
-        for (std::size_t i = 0; i < inputs_.size(); ++i)
-            streams_.emplace_back(new LiveSource);
-        files_.push_back(std::async(std::launch::async, [this, streams = streams_, firstFrame = firstFrame_] {
-            try {
-                settings_.wrapStreams(streams, firstFrame);
-                if (!streams[0]->endOfStream())
-                    throw std::runtime_error("The essence has changed its format.");
-            } catch (...) {
-                for (auto const& stream : streams)
-                    stream->end(); // Otherwise the capture side might wait for room.
-                throw;
-            }
-        }));
-    }
-
-    void endFile()
-    {
-        for (auto const& stream : streams_)
-            stream->end();
-        streams_.clear();
-        firstFrame_ = frameCount_;
-    }
-
-    void throwFailure()
-    {
-        while (!files_.empty() && files_.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
-            auto file = std::move(files_.front());
-            files_.pop_front();
-            if (files_.empty())
-                endFile();
-            file.get();
-        }
-    }
+    void cutIntoFrames(std::size_t stream, std::string_view bytes);
+    void recordFrames();
+    void startFile();
+    void endFile();
+    void throwFailure();
 
     Settings const settings_;
     std::mutex mutex_;
     std::condition_variable changed_;
     std::vector<Input> inputs_;
-    LiveStreams streams_; // of the present file
+    std::vector<SharedPtr<LiveSource>> streams_; // of the present file
     long long frameCount_ = 0;
-    long long firstFrame_ = 0;
+    long long firstFrame_ = 0; // of the present file
     bool hasStopped_ = false;
     std::deque<std::future<void>> files_;
 };
 
-// Both want the parameter sets, and for a split a picture behind which none needs an earlier one.
+bool canStartH264(std::string_view picture, bool isSplit);
+
+// Records H.264 with eight channels of sound in one track, whose samples have 24 bits. Each file has the number of its
+// first frame as its name.
+std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Templates::Rational<int> const& rate,
+    long long framesPerFile, Utils::TimeCode const& startTimecode, Dictionary const& dictionary)
+{
+    if (!std::filesystem::create_directory(folder))
+        throw std::runtime_error("A recording needs a new folder.");
+
+    constexpr std::uint32_t SAMPLE_SIZE = 8 * 3;
+    auto const isFileDue = [=](long long firstFrame, long long frame) { return frame - firstFrame >= framesPerFile; };
+    auto const wrapStreams = [=](LiveStreams const& streams, long long firstFrame) {
+        using namespace GenericContainer;
+        using Essence::Converters::PCMToWave;
+        Analyzer const pictures(new MPEG::AVC::AVCEssenceAnalyzer(streams[0], 0xE0, true));
+        pictures->editRate(rate); // Not every stream tells it.
+        SharedPtr<DataIO::SliceSource> const wave(
+            new PCMToWave(streams[1], {24, 8, SAMPLE_SIZE, 48000, 48000 * SAMPLE_SIZE, 1}));
+        Analyzer const sound(new Wave::WaveEssenceAnalyzer(wave));
+        Analyzer const timecode(
+            new Multiplexer::SystemItemGenerator(rate, startTimecode + firstFrame, Wrappings::multipleWrapping()));
+        std::wstring const path = folder + L"/" + std::to_wstring(firstFrame) + L".mxf";
+        wrap({pictures, sound, timecode}, path.c_str(), dictionary);
+    };
+    return std::make_unique<Recorder>(Recorder::Settings{rate, {0, SAMPLE_SIZE}, isFileDue, canStartH264, wrapStreams});
+}
+
+// Every file must begin with the parameter sets. Where a recording is split, no later picture may need an earlier one.
 bool canStartH264(std::string_view picture, bool isSplit)
 {
     bool hasSPS = false;
@@ -254,29 +135,164 @@ bool canStartMPEG2(std::string_view picture, bool isSplit)
     return sequence != picture.npos && (isClosed || !isSplit);
 }
 
-// Records H.264 with eight channels of sound in one track, whose samples have 24 bits.
-std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Templates::Rational<int> const& rate,
-    long long framesPerFile, Utils::TimeCode const& start, Dictionary const& dictionary)
-{
-    if (!std::filesystem::create_directory(folder))
-        throw std::runtime_error("A take needs a new folder.");
+// One stream of one file. The capture side adds to it, and the thread that writes the file waits for more.
+class LiveSource : public DataIO::BufferSliceSource {
+public:
+    void add(std::string_view bytes)
+    {
+        auto const block = DataIO::Memory::MemoryBlockFactory::instance()->create(bytes.size());
+        std::copy(bytes.begin(), bytes.end(), block.block()->buffer());
+        std::unique_lock lock(mutex_);
+        constexpr std::uint64_t ROOM = 1 << 30; // H.264 is read far ahead, so two seconds must fit.
+        changed_.wait(lock, [this] { return closed() || accessible() < ROOM; });
+        if (!closed())
+            write(std::make_unique<DataIO::Slice>(block.block()));
+        changed_.notify_all();
+    }
 
-    constexpr std::uint32_t SAMPLE_SIZE = 8 * 3;
-    auto const isFileDue = [=](long long firstFrame, long long frame) { return frame - firstFrame >= framesPerFile; };
-    auto const wrapStreams = [=](LiveStreams const& streams, long long firstFrame) {
-        using namespace GenericContainer;
-        using Essence::Converters::PCMToWave;
-        Analyzer const pictures(new MPEG::AVC::AVCEssenceAnalyzer(streams[0], 0xE0, true));
-        pictures->editRate(rate); // Not every stream tells it.
-        SharedPtr<DataIO::SliceSource> const wave(
-            new PCMToWave(streams[1], {24, 8, SAMPLE_SIZE, 48000, 48000 * SAMPLE_SIZE, 1}));
-        Analyzer const sound(new Wave::WaveEssenceAnalyzer(wave));
-        Analyzer const timecode(
-            new Multiplexer::SystemItemGenerator(rate, start + firstFrame, Wrappings::multipleWrapping()));
-        std::wstring const path = folder + L"/" + std::to_wstring(firstFrame) + L".mxf";
-        wrap({pictures, sound, timecode}, path.c_str(), dictionary);
+    void close() override
+    {
+        std::lock_guard const lock(mutex_);
+        BufferSliceSource::close();
+        changed_.notify_all();
+    }
+
+    std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+    {
+        std::unique_lock lock(mutex_);
+        changed_.wait(lock, [this] { return closed() || accessible() > 0; });
+        changed_.notify_all();
+        return BufferSliceSource::read(size);
+    }
+
+    bool endOfStream() const override
+    {
+        std::lock_guard const lock(mutex_);
+        return BufferSliceSource::endOfStream();
+    }
+
+    std::uint64_t skip(std::uint64_t /*size*/) override { return 0; } // What is to be skipped is read then.
+
+private:
+    mutable std::mutex mutex_;
+    std::condition_variable changed_;
+};
+
+Recorder::Recorder(Settings settings) : settings_(std::move(settings)), inputs_(settings_.sampleSizes.size()) {}
+
+Recorder::~Recorder()
+{
+    endFile(); // Then the futures wait until their files are closed.
+}
+
+void Recorder::add(std::size_t stream, std::string_view bytes)
+{
+    std::unique_lock lock(mutex_);
+    if (hasStopped_)
+        return;
+    cutIntoFrames(stream, bytes);
+    throwFailure();
+    recordFrames();
+    if (!changed_.wait_for(lock, std::chrono::seconds(2), [&] { return inputs_[stream].frames.size() < 250; }))
+        throw std::runtime_error("Another stream is silent.");
+}
+
+void Recorder::stop()
+{
+    std::unique_lock lock(mutex_);
+    hasStopped_ = true;
+    for (std::size_t i = 1; i < inputs_.size(); ++i) {
+        // This stands for what has not come. For ANC data it is a frame without packets.
+        std::string const silence(std::max<std::size_t>(settings_.sampleSizes[i], 2), '\0');
+        while (inputs_[i].frames.size() < inputs_[0].frames.size())
+            cutIntoFrames(i, silence);
+    }
+    recordFrames();
+    endFile();
+    auto files = std::move(files_);
+    lock.unlock();
+    for (auto& file : files)
+        file.get();
+}
+
+void Recorder::cutIntoFrames(std::size_t stream, std::string_view bytes)
+{
+    auto const samplesBefore = [this](long long frame) {
+        return frame * 48000 * settings_.rate.denominator() / settings_.rate.numerator();
     };
-    return std::make_unique<Recorder>(Recorder::Settings{rate, isFileDue, {0, SAMPLE_SIZE}, canStartH264, wrapStreams});
+    Input& input = inputs_.at(stream);
+    input.bytes += bytes;
+    while (!input.bytes.empty()) {
+        std::size_t const samples = samplesBefore(input.frameCount + 1) - samplesBefore(input.frameCount);
+        std::size_t const sampleSize = settings_.sampleSizes[stream];
+        std::size_t const frameSize = sampleSize == 0 ? input.bytes.size() : samples * sampleSize;
+        if (input.bytes.size() < frameSize)
+            return;
+        input.frames.push_back(input.bytes.substr(0, frameSize));
+        input.bytes.erase(0, frameSize);
+        ++input.frameCount;
+    }
+}
+
+void Recorder::recordFrames()
+{
+    auto const hasFrame = [](Input const& input) { return !input.frames.empty(); };
+    while (std::all_of(inputs_.begin(), inputs_.end(), hasFrame)) {
+        long long const length = frameCount_ - firstFrame_;
+        // At 29.97 and 59.94 Hz pictures and sound end together only behind every fifth frame.
+        bool const isSplit = !streams_.empty();
+        bool const isDue = !isSplit || (length % 5 == 0 && settings_.isFileDue(firstFrame_, frameCount_));
+        if (isDue && settings_.canStartFile(inputs_[0].frames.front(), isSplit))
+            startFile();
+        for (std::size_t i = 0; i < inputs_.size(); ++i) {
+            if (!streams_.empty())
+                streams_[i]->add(inputs_[i].frames.front());
+            inputs_[i].frames.pop_front();
+        }
+        ++frameCount_;
+        if (streams_.empty() && length % 250 == 249)
+            throw std::runtime_error("No picture can start a file.");
+    }
+    changed_.notify_all();
+}
+
+void Recorder::startFile()
+{
+    endFile();
+    if (files_.size() > 1) // A slow disk must not get ever more files.
+        files_[files_.size() - 2].wait();
+    for (std::size_t i = 0; i < inputs_.size(); ++i)
+        streams_.emplace_back(new LiveSource);
+    files_.push_back(std::async(std::launch::async, [this, streams = streams_, firstFrame = firstFrame_] {
+        try {
+            settings_.wrapStreams({streams.begin(), streams.end()}, firstFrame);
+            if (!streams[0]->endOfStream())
+                throw std::runtime_error("The essence has changed its format.");
+        } catch (...) {
+            for (auto const& stream : streams)
+                stream->close(); // Otherwise the capture side might wait for room.
+            throw;
+        }
+    }));
+}
+
+void Recorder::endFile()
+{
+    for (auto const& stream : streams_)
+        stream->close();
+    streams_.clear();
+    firstFrame_ = frameCount_;
+}
+
+void Recorder::throwFailure()
+{
+    while (!files_.empty() && files_.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+        auto file = std::move(files_.front());
+        files_.pop_front();
+        if (files_.empty())
+            endFile();
+        file.get();
+    }
 }
 
 // The tests begin here.
@@ -371,7 +387,7 @@ Recorder::Settings settingsForMPEG2(Tests::TemporaryFolder const& folder, std::s
             analyzers.emplace_back(new GenericContainer::S436M::ANCPacketsAnalyzer(streams[1], 25));
         wrap(analyzers, (folder / std::to_wstring(firstFrame)).c_str(), dictionary);
     };
-    return {25, isFileDue, std::vector<std::size_t>(streamCount), canStartMPEG2, wrapStreams};
+    return {25, std::vector<std::size_t>(streamCount), isFileDue, canStartMPEG2, wrapStreams};
 }
 
 TEST(Recording, BeginsWithAGOPAndEndsWithTheLastPicture)
