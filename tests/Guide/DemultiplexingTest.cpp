@@ -6,12 +6,15 @@
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/DataIO/SyncWordFinder.h>
 #include <Quorvel/Essence/MPEG/PESParser.h>
-#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEGTS/Demultiplexer.h>
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <utility>
 
 #include <Support/Paths.h>
 #include <Support/Programs.h>
@@ -22,11 +25,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <filesystem>
-#include <map>
 #include <sstream>
-#include <string>
-#include <utility>
 
 namespace {
 
@@ -51,7 +50,43 @@ struct Stream {
     bool endsAtDamage = false; // Otherwise it throws there.
 };
 
-// Moves to the next place where the masked bytes are `word`, and returns what comes before it.
+std::vector<Stream> openTransportStream(DataIO::SliceReader& input);
+Stream openProgramStream(wchar_t const* path, std::uint8_t streamId, StreamType type);
+std::vector<Analyzer> inStep(std::vector<Stream> const& streams);
+
+// Writes 0.mxf, 1.mxf and so on into a new folder. A file ends where packets were lost or another recording begins, and
+// the next one starts with the next GOP.
+void wrapTransportStream(
+    SharedPtr<DataIO::SliceSource> const& source, std::wstring const& folder, Dictionary const& dictionary)
+{
+    if (!std::filesystem::create_directories(folder))
+        throw std::runtime_error("A transport stream needs a new folder.");
+
+    constexpr std::uint64_t SHORTEST = 1000; // Fewer bytes make no file.
+    DataIO::SliceReader input(source);
+    std::uint64_t end = 0; // of the last file
+    for (int number = 0; input.hasData(SHORTEST);) {
+        std::vector<Analyzer> analyzers;
+        try {
+            analyzers = inStep(openTransportStream(input));
+        } catch (...) { // Between two losses there may be no whole GOP.
+            if (input.absoluteOffset() - end > SEARCH_LIMIT || (end == 0 && !input.hasData(SHORTEST)))
+                throw;
+            continue;
+        }
+        wrap(analyzers, (folder + L"/" + std::to_wstring(number++) + L".mxf").c_str(), dictionary);
+        end = input.absoluteOffset();
+    }
+}
+
+void wrapProgramStream(wchar_t const* path, wchar_t const* output, Dictionary const& dictionary)
+{
+    Stream const pictures = openProgramStream(path, 0xE0, MPEG_VIDEO);
+    Stream const sound = openProgramStream(path, 0xC0, MPEG1_AUDIO);
+    wrap(inStep({pictures, sound}), output, dictionary);
+}
+
+// Moves to the next place where the masked bytes are `word`, the lowest first, and returns what comes before it.
 DataIO::Chain moveTo(DataIO::SliceReader& bytes, std::uint32_t word, std::uint32_t mask)
 {
     DataIO::SyncResult result;
@@ -167,6 +202,7 @@ std::uint64_t startOfGOP(Stream const& pictures, std::uint64_t timeOfI)
 {
     DataIO::SliceReader& bytes = *pictures.bytes;
     if (pictures.type == H264) {
+        // The first packet with a later time is behind those B pictures.
         std::uint64_t start = timeOfI;
         while (bytes.hasData(bytes.cachedSize() + 1) && ticksBetween(timeOfI, pictures.packets->pts()) <= 0)
             if (pictures.packets->pts() != 0 && ticksBetween(start, pictures.packets->pts()) < 0)
@@ -264,27 +300,6 @@ std::vector<Analyzer> inStep(std::vector<Stream> const& streams)
     return analyzers;
 }
 
-// Writes 0.mxf, 1.mxf and so on. A new file begins wherever packets were lost.
-void wrapTransportStream(
-    SharedPtr<DataIO::SliceSource> const& source, std::wstring const& folder, Dictionary const& dictionary)
-{
-    constexpr std::uint64_t SHORTEST = 1000; // Fewer bytes make no file.
-    DataIO::SliceReader input(source);
-    std::uint64_t end = 0; // of the last file
-    for (int number = 0; input.hasData(SHORTEST);) {
-        std::vector<Analyzer> analyzers;
-        try {
-            analyzers = inStep(openTransportStream(input));
-        } catch (...) { // Between two losses there may be no whole GOP.
-            if (input.absoluteOffset() - end > SEARCH_LIMIT || (end == 0 && !input.hasData(SHORTEST)))
-                throw;
-            continue;
-        }
-        wrap(analyzers, (folder + L"/" + std::to_wstring(number++) + L".mxf").c_str(), dictionary);
-        end = input.absoluteOffset();
-    }
-}
-
 // The tests begin here.
 
 using Tracks = std::vector<std::string>;
@@ -351,7 +366,6 @@ protected:
     {
         std::wstring const folder = folder_ / L"parts";
         std::filesystem::remove_all(folder);
-        std::filesystem::create_directory(folder);
         wrapTransportStream(Tests::pieces({stream}), folder, dictionary_);
         std::vector<Tracks> parts;
         for (std::wstring file;
@@ -397,9 +411,12 @@ TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
             } else {
                 std::wstring const file = folder_ / L"joined", output = folder_ / L"output.mxf";
                 Tests::writeFile(file, {joined.begin(), joined.end()});
-                wrap(inStep({openProgramStream(file.c_str(), type == H264 ? 0xE2 : 0xE0, type),
-                         openProgramStream(file.c_str(), 0xC0, MPEG1_AUDIO)}),
-                    output.c_str(), dictionary_);
+                if (type == H264)
+                    wrap(inStep({openProgramStream(file.c_str(), 0xE2, H264),
+                             openProgramStream(file.c_str(), 0xC0, MPEG1_AUDIO)}),
+                        output.c_str(), dictionary_);
+                else
+                    wrapProgramStream(file.c_str(), output.c_str(), dictionary_);
                 expectInStep(essenceOf(output), whole);
             }
         }
@@ -444,6 +461,11 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
 TEST_F(Demultiplexing, ThrowsWhenThereIsNothingToWrap)
 {
     EXPECT_THROW(wrapParts(std::string(5000, 'G')), Exceptions::BaseException);
+}
+
+TEST_F(Demultiplexing, KeepsTheFilesOfAnEarlierStream)
+{
+    EXPECT_THROW(wrapTransportStream(Tests::pieces({""}), folder_ / L"", dictionary_), std::runtime_error);
 }
 
 } // namespace
