@@ -362,14 +362,27 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
 {
     Tests::TemporaryFolder const folder;
     constexpr std::size_t PICTURE_SIZE = 96 * 64;
-    auto const decoded = [](std::wstring const& file) {
-        return Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) +
-                               " -map 0:v -vsync passthrough -pix_fmt gray -f rawvideo -");
-    };
     for (char const* const codec : {"mpeg2video", "libx264 -pix_fmt yuv420p"}) {
         std::wstring const file = Tests::ffmpeg(
             "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 -g 12 -bf 2 -c:v " + std::string(codec), folder / L"clip.mxf");
-        std::string const pictures = decoded(file);
+        // One call of ffmpeg decodes the file and all that is played of it.
+        int count = 0;
+        std::string inputs, outputs;
+        auto const decode = [&](std::wstring const& input) {
+            std::wstring const pictures = input + L".gray";
+            inputs += " -threads 1 -i " + Tests::shellWord(input);
+            outputs += " -map " + std::to_string(count++) + ":v -vsync passthrough -pix_fmt gray -f rawvideo " +
+                       Tests::shellWord(pictures);
+            return pictures;
+        };
+        std::wstring const whole = decode(file);
+
+        struct Part {
+            int wanted;
+            std::size_t hidden;
+            std::wstring pictures;
+        };
+        std::vector<Part> parts;
         for (int const wanted : {5, 13, 23, 48, 49}) {
             Player player = played(file, {wanted, 25});
             auto const& [trackID, essence] = *player.essence.begin();
@@ -378,14 +391,19 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
             for (std::size_t i = 0, start = 0; i < player.positions[trackID].size(); start = player.ends[trackID][i++])
                 if (numbers.add(player.positions[trackID][i]))
                     stream += essence.substr(start, player.ends[trackID][i] - start);
-            Tests::writeString(folder / L"stream", stream);
+            std::wstring const path = folder / std::to_wstring(wanted);
+            Tests::writeString(path, stream);
             std::size_t hidden = 0;
             while (hidden < 50 && numbers.next() < 0)
                 ++hidden;
-            EXPECT_TRUE(decoded(folder / L"stream").substr(hidden * PICTURE_SIZE, PICTURE_SIZE) ==
-                        pictures.substr(wanted * PICTURE_SIZE, PICTURE_SIZE))
-                << codec << " from picture " << wanted;
+            parts.push_back({wanted, hidden, decode(path)});
         }
+
+        Tests::outputOf("ffmpeg -nostdin -v error -y" + inputs + outputs);
+        for (Part const& part : parts)
+            EXPECT_TRUE(Tests::readString(part.pictures).substr(part.hidden * PICTURE_SIZE, PICTURE_SIZE) ==
+                        Tests::readString(whole).substr(part.wanted * PICTURE_SIZE, PICTURE_SIZE))
+                << codec << " from picture " << part.wanted;
     }
 
     PictureNumbers closedGOP; // begins with pictures that are shown before its key frame.
