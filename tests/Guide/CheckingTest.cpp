@@ -4,13 +4,12 @@
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/IndexTables/IndexTableSegment.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
-#include <Quorvel/MXFIO/SequentialReader.h>
 
 #include <list>
 #include <map>
-#include <optional>
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
@@ -32,11 +31,34 @@ namespace {
 using Faults = std::vector<std::string>;
 using Seconds = Templates::Rational<long long>;
 
+// Goes through the packets of a file or a stream. Throws an exception of the library where the next one is missing.
+void checkPackets(DataIO::DataSource& source, Faults& faults)
+{
+    KLV::Reader packets(source);
+    std::uint64_t runIn = 0, skipped = 0;
+    packets.peekNextKey(runIn, MAXIMUM_TO_SKIP); // Only before the first packet may there be other bytes.
+    for (bool isOver = false; !isOver;) {
+        auto const packet = packets.nextKLV(skipped, 0);
+        if (Packs::isPartitionPack(packet->key())) {
+            if (Packs::PartitionPack(*packet).thisPartition() + runIn != packet->keyAbsoluteOffset())
+                faults.push_back("Something is missing before a partition.");
+        } else if (KLV::isIndexTableKlvSegment(packet->key())) {
+            IndexTables::IndexTableSegment const index(*packet, nullptr);
+            for (std::uint32_t i = 1; i < index.indexEntryCount(); ++i)
+                if (index.indexEntry(i).streamOffset() <= index.indexEntry(i - 1).streamOffset()) {
+                    faults.push_back("The index is damaged.");
+                    break;
+                }
+        }
+        // The random index pack comes last.
+        isOver = Packs::isRandomIndexPack(packet->key()) && packet->value().skip(packet->length()) == packet->length();
+    }
+}
+
 // `Partition::metadata` leaves out damaged sets and properties. Here all sets are loaded once more to find them.
 void checkSets(MXFIO::Reader const& reader, MXFIO::Partition const& partition, Faults& faults)
 {
     using Packs::PartitionPack;
-    constexpr int SET = 2; // is in the fifth byte of a key.
     DataIO::RandomAccessDataSource& file = reader.source();
     file.seek(partition.metadataAbsoluteOffset());
     KLV::Reader packets(file);
@@ -47,7 +69,7 @@ void checkSets(MXFIO::Reader const& reader, MXFIO::Partition const& partition, F
     while (file.absoluteOffset() < partition.indexTableAbsoluteOffset()) {
         auto const packet = packets.nextKLV(skipped, 0);
         try {
-            if (packet->key()[4] == SET)
+            if (packet->key()[4] == 2) // This is a set, and no fill item.
                 metadata.load(*packet);
         } catch (Exceptions::InvalidLength const&) {
             faults.push_back("A set is cut off.");
@@ -99,37 +121,22 @@ void checkEssence(MXFIO::Reader& reader, Preface const& preface, MaterialPackage
             faults.push_back("Track " + std::to_string(trackID) + " is too short.");
 }
 
-// Every byte belongs to a packet, and an index leads on with each entry.
-void checkPackets(MXFIO::Reader& reader, Faults& faults)
-{
-    reader.source().seek(reader.headerPartition()->partitionAbsoluteOffset());
-    KLV::Reader packets(reader.source());
-    for (std::uint64_t skipped = 0; reader.source().remaining() > 0;) {
-        auto const packet = packets.nextKLV(skipped, 0);
-        if (!KLV::isIndexTableKlvSegment(packet->key()))
-            continue;
-        IndexTables::IndexTableSegment const index(*packet, nullptr);
-        for (std::uint32_t i = 1; i < index.indexEntryCount(); ++i)
-            if (index.indexEntry(i).streamOffset() <= index.indexEntry(i - 1).streamOffset()) {
-                faults.push_back("The index is damaged.");
-                break;
-            }
-    }
-}
-
 // Returns nothing for a file that is whole. A source that fails throws, as the file may be in order.
 Faults faultsOf(DataIO::RandomAccessDataSource& file, Dictionary const& dictionary)
 {
     Faults faults;
     try {
         MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-        if (!reader.loadRIP() || !reader.footerPartition())
+        if (reader.loadRIP() && reader.footerPartition()) {
+            file.seek(0);
+            checkPackets(file, faults);
+        } else {
             faults.push_back("The end of the file is missing.");
+        }
+
         MXFIO::Partition const& partition = *reader.backwardFirstPartitionWithFinalMetadata();
         if (partition.partitionPack().isOpen() || !partition.partitionPack().isComplete())
             faults.push_back("The header metadata was never finished.");
-
-        checkPackets(reader, faults);
         auto const metadata = partition.metadata();
         if (metadata)
             checkSets(reader, partition, faults);
@@ -141,36 +148,6 @@ Faults faultsOf(DataIO::RandomAccessDataSource& file, Dictionary const& dictiona
         faults.push_back(Utils::wstringToString(failure.message()));
     }
     return faults;
-}
-
-class EssenceCounter : public MXFIO::SequentialReader {
-public:
-    using SequentialReader::SequentialReader;
-
-    void handlePartition(
-        std::unique_ptr<Packs::PartitionPack> pack, std::unique_ptr<Metadata::PartitionMetadata>) override
-    {
-        isInPlace = pack->thisPartition() == packetOffset; // It is not when something is missing before it.
-    }
-    void handleEssence(std::unique_ptr<KLV::Packet> packet) override
-    {
-        bytes += packet->value().skip(packet->length()); // The length is what the stream claims.
-    }
-    void handleRIP(std::unique_ptr<Packs::RandomIndexPack>) override { isWhole = isInPlace; } // It comes last.
-
-    std::uint64_t packetOffset = 0;
-    std::uint64_t bytes = 0;
-    bool isInPlace = false;
-    bool isWhole = false;
-};
-
-// Returns nothing for a stream that is cut short or has a gap. Damage may also throw an exception of the library.
-std::optional<std::uint64_t> countEssence(DataIO::DataSource& stream, Dictionary const& dictionary)
-{
-    EssenceCounter counter(stream, dictionary);
-    while (counter.next(0))
-        counter.packetOffset = stream.absoluteOffset();
-    return counter.isWhole ? std::optional(counter.bytes) : std::nullopt;
 }
 
 std::map<std::uint32_t, std::string> genericStreamsOf(MXFIO::Reader& reader) // by BodySID
@@ -301,18 +278,34 @@ TEST_F(Checking, TellsFailingSourcesFromFaultyFiles)
     EXPECT_GT(read, 100);
 }
 
-TEST_F(Checking, CountsOnlyStreamsThatHaveComeWhole)
+TEST_F(Checking, TellsWhetherAStreamHasComeWhole)
 {
-    for (std::size_t const missing : {0, 1, 10'000, 500'000}) {
-        DataIO::BorrowedDataSource stream{std::span(file_).first(file_.size() - missing)};
-        EXPECT_EQ(countEssence(stream, dictionary_), missing ? std::nullopt : std::optional(548'783U));
-    }
+    auto const isWhole = [](Bytes const& bytes) {
+        DataIO::BorrowedDataSource stream{std::span(bytes)};
+        Faults faults;
+        try {
+            checkPackets(stream, faults);
+        } catch (Exceptions::BaseException const&) {
+            return false;
+        }
+        return faults.empty();
+    };
+    for (std::size_t const missing : {0, 1, 10'000, 500'000})
+        EXPECT_EQ(isWhole(Bytes(file_.begin(), file_.end() - missing)), missing == 0) << missing;
 
-    Bytes gap = file_; // of exactly one packet
-    auto const packet = find(gap, SOUND_KEY, gap.size() / 2);
-    gap.erase(packet, find(gap, std::span(SOUND_KEY).first(4), packet - gap.begin() + 16));
-    DataIO::BorrowedDataSource stream(gap);
-    EXPECT_EQ(countEssence(stream, dictionary_), std::nullopt);
+    Bytes const runIn(60'000, 0x20);
+    Bytes shifted = file_;
+    shifted.insert(shifted.begin(), runIn.begin(), runIn.end());
+    EXPECT_TRUE(isWhole(shifted));
+    EXPECT_THAT(check(shifted), IsEmpty());
+
+    for (Bytes gap : {file_, shifted}) { // of exactly one packet
+        auto const packet = find(gap, SOUND_KEY, gap.size() / 2);
+        auto const next = gap.erase(packet, find(gap, std::span(SOUND_KEY).first(4), packet - gap.begin() + 16));
+        EXPECT_FALSE(isWhole(gap));
+        gap.insert(next, 100, 0);
+        EXPECT_FALSE(isWhole(gap));
+    }
 }
 
 /// This is a document in two packets.
