@@ -31,28 +31,17 @@
 
 namespace {
 
-/// This stands for the host's decoders and its screen.
+using Seconds = Templates::Rational<long long>;
+
+// Derive your player from this.
 class Player {
 public:
-    void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size)
-    {
-        essence[trackID].append(reinterpret_cast<char const*>(bytes), size);
-    }
-    bool endPacket(std::uint32_t trackID, long long position)
-    {
-        positions[trackID].push_back(position);
-        ends[trackID].push_back(essence[trackID].size());
-        return --packetsLeft != 0;
-    }
-
-    int packetsLeft = -1;
-    std::map<std::uint32_t, std::string> essence;
-    std::map<std::uint32_t, std::vector<std::size_t>> ends; // of the packets in `essence`
-    std::map<std::uint32_t, std::vector<long long>> positions;
+    virtual ~Player() = default;
+    // Gets each packet in pieces, and of PCM only the samples that play.
+    virtual void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) = 0;
+    // Hears that the packet is complete, and where it is displayed. Returns false to stop.
+    virtual bool endPacket(std::uint32_t trackID, long long position) = 0;
 };
-
-using Seconds = Templates::Rational<long long>;
-using Unit = MXFIO::EssenceReader::ElementEditUnit;
 
 // This is an open file. It borrows the source.
 struct Clip {
@@ -79,6 +68,17 @@ struct Clip {
     MaterialPackage& package;
     MXFIO::EssenceReader essence;
 };
+
+void play(Clip& clip, Seconds const& start, Player& player); // is shown below.
+
+void playFile(wchar_t const* path, Dictionary const& dictionary, Seconds const& start, Player& player)
+{
+    DataIO::File::FileDataSource file(path, 32 * 1024); // Small packets go through a buffer of this size.
+    Clip clip(file, dictionary);
+    play(clip, start, player);
+}
+
+using Unit = MXFIO::EssenceReader::ElementEditUnit;
 
 // This is the format of PCM. All other essence has no channels here.
 struct PCM {
@@ -182,13 +182,6 @@ void play(Clip& clip, Seconds const& start, Player& player)
     }
 }
 
-void playFile(wchar_t const* path, Dictionary const& dictionary, Seconds const& start, Player& player)
-{
-    DataIO::File::FileDataSource file(path, 32 * 1024); // Small packets go through a buffer of this size.
-    Clip clip(file, dictionary);
-    play(clip, start, player);
-}
-
 // Numbers the pictures that a decoder puts out: 0 is the one at `start`. Each start needs a new object.
 class PictureNumbers {
 public:
@@ -253,8 +246,9 @@ public:
     }
     std::uint64_t skip(std::uint64_t size) override
     {
-        std::uint64_t const start = position_;
-        return seek(start + std::min(size, remaining())) - start;
+        size = std::min(size, remaining());
+        position_ += size;
+        return size;
     }
     void discard() override { skip(remaining()); }
 
@@ -291,10 +285,30 @@ using testing::NotNull;
 using testing::Pair;
 using testing::WhenDynamicCastTo;
 
-Player played(std::wstring const& path, Seconds const& start)
+/// Keeps all that it gets.
+class KeepingPlayer : public Player {
+public:
+    void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) override
+    {
+        essence[trackID].append(reinterpret_cast<char const*>(bytes), size);
+    }
+    bool endPacket(std::uint32_t trackID, long long position) override
+    {
+        positions[trackID].push_back(position);
+        ends[trackID].push_back(essence[trackID].size());
+        return --packetsLeft != 0;
+    }
+
+    int packetsLeft = -1;
+    std::map<std::uint32_t, std::string> essence;
+    std::map<std::uint32_t, std::vector<std::size_t>> ends; // of the packets in `essence`
+    std::map<std::uint32_t, std::vector<long long>> positions;
+};
+
+KeepingPlayer played(std::wstring const& path, Seconds const& start)
 {
     static Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
-    Player player;
+    KeepingPlayer player;
     playFile(path.c_str(), dictionary, start, player);
     return player;
 }
@@ -384,7 +398,7 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
         };
         std::vector<Part> parts;
         for (int const wanted : {5, 13, 23, 48, 49}) {
-            Player player = played(file, {wanted, 25});
+            KeepingPlayer player = played(file, {wanted, 25});
             auto const& [trackID, essence] = *player.essence.begin();
             PictureNumbers numbers;
             std::string stream;
@@ -415,7 +429,7 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
 
 TEST(Playing, StopsWhenThePlayerHasEnough)
 {
-    Player player;
+    KeepingPlayer player;
     player.packetsLeft = 3;
     playFile(
         Tests::dataFile(L"op1a-mpeg2-pcm.mxf").c_str(), loadDictionary(Tests::dictionaryFile().c_str()), 0, player);
@@ -448,7 +462,7 @@ TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
         std::ofstream(Utils::wstringToString(file), std::ios::binary | std::ios::app) << bytes.substr(soFar);
         hasEnded = true;
     });
-    Player player;
+    KeepingPlayer player;
     join(clip, player);
     recorder.join();
     for (auto const& [trackID, essence] : player.essence) {
