@@ -6,8 +6,8 @@ namespace Quorvel::GenericContainer {
 
 /// Supplies the timecodes that a system item generator writes, one for each call.
 ///
-/// A provider that reads them from a card counts on while they stand still, as they do without a signal. Otherwise the
-/// timecode track may stay without a duration, as `Multiplexer::Mux::suppressTimecodeDiscontinuities` explains.
+/// A card repeats its last timecode while it has no signal. A provider that reads from one must count on then, since
+/// the timecode track may otherwise get no duration, as `Multiplexer::Mux::suppressTimecodeDiscontinuities` explains.
 class TimeCodeProvider {
 public:
     virtual ~TimeCodeProvider() = default;

@@ -38,9 +38,10 @@ public:
     bool endOfStream() const override;
     std::uint64_t skip(std::uint64_t size) override;
 
-    /// Returns the presentation time stamp of the packet that was read last, or 0 if it has none. That is when the
-    /// first picture or frame of sound that begins in the packet is shown or heard, in periods of 90 kHz, which are
-    /// counted from 0 again every 26 hours. Only these, held against the duration delivered so far, tell of lost sound.
+    /// Returns the presentation time stamp of the packet that was read last, or 0 if it has none. This is the time at
+    /// which the first picture or frame of sound that begins in the packet is shown or heard. It counts periods of
+    /// 90 kHz, and starts again at 0 every 26 hours. Where it runs ahead of the duration delivered so far, essence was
+    /// lost; nothing else tells that.
     std::uint64_t pts() const;
 
 private:

@@ -13,14 +13,13 @@ class S436MMetadataCollector;
 /// behind the other, and each is handed on unchanged as an edit unit. A frame without packets or lines needs an element
 /// too, which is two zero bytes.
 ///
-/// An element begins with the number of its packets in 2 bytes, the first the higher one. For each packet follow
+/// An element begins with the number of its packets (2 bytes). All numbers are big-endian. For each packet follow
 /// - its line (2 bytes);
 /// - the wrapping type (1 byte), such as 1 for the VANC of an interlaced frame and 4 for that of a progressive one;
 /// - the sample coding (1 byte), such as 4 for luma samples of 8 bits;
 /// - the number of samples (2 bytes);
-/// - the number of bytes behind this field and the next (4 bytes), which is a multiple of 4;
-/// - the number 1 (4 bytes);
-/// - the samples, and zeros up to that multiple. With 8 bits an ANC packet is its DID, SDID, data count and user data.
+/// - the size of the payload, rounded up to a multiple of 4 (4 bytes), and 1 as the size of its items (4 bytes);
+/// - the payload, with zeros up to that size. With 8 bits it is the DID, SDID, data count and user data of the packet.
 class S436MBaseAnalyzer : public DataAnalyzer {
 public:
     /// Throws InvalidValue for an edit rate that is not positive, and so does the setter.
