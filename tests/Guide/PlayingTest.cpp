@@ -162,12 +162,10 @@ void play(Clip& clip, Seconds const& start, Player& player)
         PCM const format(unit);
         Range const played = playedBytes(unit, format, start, clip.essence.readRollout());
         auto const take = [&](KLV::Value& value) {
-            std::uint64_t left = played.end - value.skip(played.begin);
-            while (std::uint64_t const size =
-                       value.readUpTo(buffer.data(), std::min<std::uint64_t>(buffer.size(), left))) {
+            value.skip(played.begin);
+            KLV::Value part(value, played.end - played.begin);
+            while (std::uint64_t const size = part.readUpTo(buffer.data(), buffer.size()))
                 player.take(unit.trackID, buffer.data(), size);
-                left -= size;
-            }
         };
         KLV::Value& value = unit.editUnit.packet->value();
         try {
