@@ -39,8 +39,8 @@ constexpr KLV::ValueLabel<"01.0e.7f.01.02.02.00.00.00"> CLIP_WRAPPED;
 
 struct Frame {
     std::uint32_t width, height;
-    char type;         // These two matter only for pictures
-    int displayNumber; // that are predicted from others.
+    char type; // This and the display number matter only for pictures that are predicted from others.
+    int displayNumber;
     DataIO::Chain data;
 };
 
