@@ -9,14 +9,18 @@
 #include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
 #include <Quorvel/MXFIO/Reader2.h>
+#include <Quorvel/Metadata/Elements.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
+
+#include <filesystem>
+#include <map>
+
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -25,12 +29,18 @@
 
 #include <gmock/gmock.h>
 
-#include <list>
-#include <optional>
 #include <sstream>
-#include <utility>
 
 namespace {
+
+struct Part {
+    std::wstring file;
+    long long first; // The frames of a file are counted from 0.
+    long long duration;
+};
+
+// Joins the parts in a new file, which may also replace an input.
+void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const& dictionary);
 
 using namespace GenericContainer;
 using Seconds = Templates::Rational<long long>;
@@ -45,32 +55,34 @@ public:
           metadata_(reader_.backwardFirstPartitionWithFinalMetadata()->metadata())
     {
         MaterialPackage const& package = materialPackageOf(metadata_.get());
-        ContentStorage const& storage = *findPreface(*metadata_)->contentStorage();
         std::list<TimelineTrack*> tracks;
         getAllEssenceTracks(package, tracks);
-        if (tracks.empty())
-            throw std::runtime_error("The file has no essence.");
-        rate = tracks.front()->editRate()->value();
-        EssenceContainerData* essence = nullptr;
         for (TimelineTrack const* const track : tracks) {
             clips_.push_back(dynamic_cast<SourceClip*>(track->sequence()->structuralComponent(0)));
-            auto* const container = storage.essenceContainerData(*clips_.back()->sourcePackageUID());
-            if (!container || (essence && container != essence) || track->editRate()->value() != rate ||
-                track->sequence()->structuralComponentsCount() > 1)
+            rate = track->editRate()->value();
+            if (track->sequence()->structuralComponentsCount() > 1 || rate != tracks.front()->editRate()->value() ||
+                *clips_.back()->sourcePackageUID() != *clips_[0]->sourcePackageUID())
                 throw std::runtime_error("The tracks have several clips, containers or rates.");
-            essence = container;
         }
+        ContentStorage const& storage = *findPreface(*metadata_)->contentStorage();
+        auto* const essence = storage.essenceContainerData(*clips_.at(0)->sourcePackageUID());
+        if (!essence)
+            throw std::runtime_error("The essence is in another file.");
         container_ = std::make_unique<MXFIO::ContentStorageReader>(reader_, *essence, true, false, nullptr);
+        for (std::size_t i = 0; i < clips_.size(); ++i) {
+            auto const* const descriptor = track(i)->descriptor();
+            auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(descriptor);
+            formats.emplace_back(*descriptor->essenceContainer(), sound ? sound->blockAlign()->value() : 0);
+        }
         if (!dynamic_cast<GenericPictureEssenceDescriptor*>(track(0)->descriptor()))
             throw std::runtime_error("The first track has no pictures.");
         start = startTimecode(package);
         if (!start.isDefined())
-            start = Utils::TimeCode(static_cast<unsigned char>((rate.numerator() - 1) / rate.denominator() + 1));
+            start = Utils::TimeCode((rate.numerator() - 1) / rate.denominator() + 1);
     }
 
-    std::size_t trackCount() const { return clips_.size(); }
-    // Returns how many frames the index reaches. Without it, a seek is only approximate.
-    Templates::Rational<long long> frameCount() const { return container_->indexableDuration(); }
+    // Behind the end of the index, a seek is only approximate.
+    Seconds indexedFrames() const { return container_->indexableDuration(); }
 
     // Returns a new reader of the track, which goes on to the end of the file.
     std::unique_ptr<ElementReader> track(std::size_t number) const
@@ -83,6 +95,7 @@ public:
 
     Utils::TimeCode start;
     Templates::Rational<int> rate;
+    std::vector<std::pair<Types::UniversalLabel, int>> formats; // Joined tracks must agree in these.
 
 private:
     DataIO::File::FileDataSource file_;
@@ -92,223 +105,208 @@ private:
     std::unique_ptr<MXFIO::ContentStorageReader> container_;
 };
 
-struct Part {
-    SharedPtr<Input> input;
-    long long first; // This frame is the first that plays, counted from 0.
-    long long duration;
-
-    // So many pictures before and behind those that play must be stored too. `cut` finds this out.
-    long long precharge = 0;
-    long long rollout = 0;
-};
-
-// Counts the pictures that are displayed before and behind a frame, and must be stored with it.
-std::pair<long long, long long> neighbours(Input const& input, long long frame)
-{
-    auto const pictures = input.track(0);
-    if (frame < 0 || input.frameCount() <= frame || !pictures->seekToRandomAccessPoint(frame))
-        throw std::runtime_error("The file, or its index so far, does not have this frame.");
-    long long before = 0, behind = 0;
-    std::optional<long long> latest;
-    for (ElementReader::EditUnit picture;;) {
-        pictures->nextEditUnit(MAXIMUM_TO_SKIP, picture);
-        // B pictures are stored behind both pictures between which they are displayed. So the frame and all before it
-        // have come when another picture follows that is no B picture.
-        bool const isB = picture.flags & IndexTables::IndexEntry::BACKWARD_PREDICTION;
-        bool const isAnchor = !isB && (!latest || picture.position > *latest);
-        if (!picture.packet || (isAnchor && latest && *latest >= 0))
-            return {before, behind};
-        if (isAnchor)
-            latest = picture.position;
-        before += picture.position < 0;
-        behind += picture.position > 0;
+// Most pictures of a long GOP are predicted from others. So a part is stored with some more, which do not play.
+struct StoredPart {
+    StoredPart(Input const& file, Part const& part) : input(file), first(part.first)
+    {
+        auto const pictures = input.track(0);
+        if (first < 0 || first + part.duration > input.indexedFrames() || !pictures->seekToRandomAccessPoint(first))
+            throw std::runtime_error("The file, or its index so far, does not have these frames.");
+        long long latest = INT64_MIN;
+        for (ElementReader::EditUnit picture;; ++size) {
+            pictures->nextEditUnit(MAXIMUM_TO_SKIP, picture);
+            // B pictures are stored behind both pictures between which they are displayed. So all frames of the part
+            // have come when another picture follows that is no B picture.
+            bool const isB = picture.flags & IndexTables::IndexEntry::BACKWARD_PREDICTION;
+            if (!picture.packet || (!isB && picture.position > latest && latest >= part.duration - 1))
+                break;
+            if (!isB)
+                latest = std::max(latest, picture.position);
+            precharge += picture.position < 0;
+        }
     }
-}
+
+    Input const& input;
+    long long first;
+    long long precharge = 0; // So many pictures are displayed before the first frame.
+    long long size = 0;      // All pictures count here.
+    long long position = 0;  // This is the place of the first frame in the new file.
+};
 
 // This hands one track of all parts to an analyzer, packet by packet.
 class TrackOfParts : public DataIO::BufferSliceSource {
 public:
-    TrackOfParts(std::vector<Part> const& parts, std::size_t number) : parts_(parts), number_(number) {}
+    TrackOfParts(std::vector<StoredPart> const& parts, std::size_t number) : parts_(parts), number_(number) {}
 
     std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
     {
-        while (accessible() == 0 && next_ < parts_.size())
-            if (!readPacket(parts_[next_])) {
-                track_.reset();
-                ++next_;
-            }
-        if (next_ == parts_.size())
-            close();
+        while (accessible() == 0 && !closed())
+            readPacket();
         return BufferSliceSource::read(size);
     }
 
 private:
-    bool readPacket(Part const& part)
+    void readPacket()
     {
-        if (!track_) {
-            track_ = part.input->track(number_);
+        if (left_ == 0) {
+            if (next_ == parts_.size())
+                return close();
+            StoredPart const& part = parts_[next_++];
+            track_ = part.input.track(number_);
             // Sound and data start with the first picture that is stored.
             number_ == 0 ? track_->seekToRandomAccessPoint(part.first) : track_->seek(part.first - part.precharge);
-            left_ = part.precharge + part.duration + part.rollout;
+            left_ = part.size;
         }
+        --left_;
         ElementReader::EditUnit unit;
-        if (left_-- > 0)
-            track_->nextEditUnit(MAXIMUM_TO_SKIP, unit);
+        track_->nextEditUnit(MAXIMUM_TO_SKIP, unit);
         if (!unit.packet)
-            return false;
+            return close(); // `cut` sees whether that is too early.
         auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(unit.packet->length());
         unit.packet->value().readValue(memory.block()->buffer(), unit.packet->length());
         write(std::make_unique<DataIO::Slice>(memory.block()));
-        return true;
     }
 
-    std::vector<Part> parts_;
+    std::vector<StoredPart> const& parts_;
     std::size_t number_;
     std::size_t next_ = 0;
     std::unique_ptr<ElementReader> track_;
     long long left_ = 0;
 };
 
-Analyzer analyzerFor(
-    FileDescriptor const& descriptor, Templates::Rational<int> const& rate, SharedPtr<DataIO::SliceSource> const& track)
+Analyzer analyzerFor(std::vector<StoredPart> const& parts, std::size_t number)
 {
-    using Labels = RP224UniversalLabels;
+    using enum RP224UniversalLabels::EssenceKind;
+    SharedPtr<DataIO::SliceSource> const track(new TrackOfParts(parts, number));
+    Input const& input = parts[0].input;
+    FileDescriptor const& descriptor = *input.track(number)->descriptor();
     Types::UniversalLabel const& label = *descriptor.essenceContainer();
-    auto const kind = Labels::essenceContainerInfo(label).essenceKind;
-    if (auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(&descriptor)) {
-        if (kind == Labels::ESSENCE_D10) { // Byte 14 tells the bit rate of the pictures.
-            auto const constraints = AES3::AES3EssenceAnalyzer::S356MConstraints((label[14] - 1) | 1);
-            return Analyzer(new AES3::AES3EssenceAnalyzer(track, constraints, false));
-        }
-        if (kind == Labels::ESSENCE_BWF || kind == Labels::ESSENCE_AES3) { // Both are PCM.
-            Essence::Converters::PCMToWave::WaveHeaderStructure header;
-            header.bitsPerSample = sound->quantizationBits()->value();
-            header.numberOfChannels = sound->channelCount()->value();
-            header.numberBlockAlign = header.numberOfChannels * ((header.bitsPerSample + 7) / 8);
-            header.samplesPerSecond = sound->audioSamplingRate()->value().numerator();
-            header.avgBytesPerSecond = header.samplesPerSecond * header.numberBlockAlign;
-            header.formatTag = 1;
-            SharedPtr<DataIO::SliceSource> const wave(new Essence::Converters::PCMToWave(track, header));
-            return Analyzer(new Wave::WaveEssenceAnalyzer(wave));
-        }
-    } else if (kind == Labels::ESSENCE_MPEG_ES || kind == Labels::ESSENCE_D10) {
-        bool const isD10 = kind == Labels::ESSENCE_D10;
-        Analyzer const pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(track, isD10, 0xE0));
+    auto const kind = RP224UniversalLabels::essenceContainerInfo(label).essenceKind;
+    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(&descriptor);
+    if (sound && kind == ESSENCE_D10) { // Byte 14 tells the bit rate of the pictures.
+        auto const constraints = AES3::AES3EssenceAnalyzer::S356MConstraints((label[14] - 1) | 1);
+        return Analyzer(new AES3::AES3EssenceAnalyzer(track, constraints, false));
+    }
+    if (sound && (kind == ESSENCE_BWF || kind == ESSENCE_AES3)) { // Both are PCM.
+        std::uint16_t const bits = sound->quantizationBits()->value(), channels = sound->channelCount()->value();
+        std::uint16_t const blockAlign = channels * ((bits + 7) / 8);
+        std::uint32_t const samplingRate = sound->audioSamplingRate()->value().numerator();
+        SharedPtr<DataIO::SliceSource> const wave(new Essence::Converters::PCMToWave(
+            track, {bits, channels, blockAlign, samplingRate, samplingRate * blockAlign, 1}));
+        auto const pcm = new Wave::WaveEssenceAnalyzer(wave);
+        pcm->wrapInAES3(kind == ESSENCE_AES3);
+        return Analyzer(pcm);
+    }
+    if (!sound && (kind == ESSENCE_MPEG_ES || kind == ESSENCE_D10)) {
+        Analyzer const pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(track, kind == ESSENCE_D10, 0xE0));
         pictures->validate(true); // A part with another raster would end the essence quietly.
         return pictures;
-    } else if (kind == Labels::ESSENCE_AVC_BYTE_STREAM) {
-        return Analyzer(new MPEG::AVC::AVCEssenceAnalyzer(track, 0xE0, true));
-    } else if (kind == Labels::ESSENCE_VC3) {
-        auto const pictures = new VC3::VC3EssenceAnalyzer(track, rate, VC3::DONT_SEARCH_SYNC_WORD);
+    }
+    if (kind == ESSENCE_VC3) {
+        auto const pictures = new VC3::VC3EssenceAnalyzer(track, input.rate, VC3::DONT_SEARCH_SYNC_WORD);
         pictures->skipHeaderVersionValidation(true); // Some encoders write a wrong version.
         return Analyzer(pictures);
-    } else if (kind == Labels::ESSENCE_PRORES) {
-        return Analyzer(new ProRes::ProResEssenceAnalyzer(track, 10));
-    } else if (kind == Labels::ESSENCE_DV) {
-        return Analyzer(new DV::DVEssenceAnalyzer(track, nullptr));
-    } else if (kind == Labels::ESSENCE_ANC) {
-        return Analyzer(new S436M::ANCPacketsAnalyzer(track, rate));
     }
+    if (kind == ESSENCE_AVC_BYTE_STREAM)
+        return Analyzer(new MPEG::AVC::AVCEssenceAnalyzer(track, 0xE0, true));
+    if (kind == ESSENCE_PRORES)
+        return Analyzer(new ProRes::ProResEssenceAnalyzer(track, 10));
+    if (kind == ESSENCE_DV)
+        return Analyzer(new DV::DVEssenceAnalyzer(track, nullptr));
+    if (kind == ESSENCE_ANC)
+        return Analyzer(new S436M::ANCPacketsAnalyzer(track, input.rate));
     throw std::runtime_error("This kind of essence needs an analyzer here.");
 }
 
-bool haveSameFormat(FileDescriptor const& one, FileDescriptor const& other)
+// Takes over what the analyzers do not know.
+void describe(SourcePackage const& source, Utils::TimeCode const& start, FileDescriptor const& original)
 {
-    auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(&one);
-    auto const* const otherSound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(&other);
-    return *one.essenceContainer() == *other.essenceContainer() &&
-           (!sound || (otherSound && *sound->blockAlign() == *otherSound->blockAlign()));
-}
-
-void cut(std::vector<Part> parts, wchar_t const* output, Dictionary const& dictionary)
-{
-    // The parts lie one behind the other in one essence container, whose position 0 is the first frame that plays. Each
-    // stretch of frames without other pictures in between is a clip.
-    std::vector<std::pair<long long, long long>> clips; // These are positions and durations.
-    long long end = 0, played = 0;
-    for (Part& part : parts) {
-        part.precharge = neighbours(*part.input, part.first).first;
-        part.rollout = neighbours(*part.input, part.first + part.duration - 1).second;
-        long long const position = clips.empty() ? 0 : end + part.precharge;
-        if (clips.empty() || position > clips.back().first + clips.back().second)
-            clips.emplace_back(position, 0);
-        clips.back().second += part.duration;
-        end = position + part.duration + part.rollout;
-        played += part.duration;
-    }
-    Input const& input = *parts.at(0).input;
-    Templates::Rational<int> const rate = input.rate;
-    Utils::TimeCode const start = input.start + parts[0].first;
-    long long const precharge = parts[0].precharge;
-    int const duration = static_cast<int>(precharge + clips.back().first + clips.back().second);
-
-    // Every track starts earlier by the precharge of the pictures.
-    auto const builder = newFile(dictionary);
-    Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate, nullptr, 0, 1, 256, 256);
-    mux.defaultStartTimecode(true, 0, 0, 0, 0); // This makes the timecode track, which gets its start below.
-    for (std::size_t i = 0; i < input.trackCount(); ++i) {
-        FileDescriptor const& descriptor = *input.track(i)->descriptor();
-        for (Part const& part : parts)
-            if (part.input->rate != rate || part.input->trackCount() != input.trackCount() ||
-                !haveSameFormat(descriptor, *part.input->track(i)->descriptor()))
-                throw std::runtime_error("The parts have different rates, tracks or formats.");
-        SharedPtr<DataIO::SliceSource> const track(new TrackOfParts(parts, i));
-        Analyzer const analyzer = analyzerFor(descriptor, rate, track);
-        analyzer->setDuration(Templates::Rational<int>(duration) / rate);
-        mux.addAnalyzer(analyzer, false, Seconds(-precharge) / Seconds(rate), true);
-    }
-    std::unique_ptr<Source> container = mux.commit();
-
-    SourcePackage const& source = *container->sourcePackage();
     auto& timecode = dynamic_cast<TimecodeComponent&>(*getTimecodeTrack(source)->sequence()->structuralComponent(0));
     Types::Position const frames(start.toFrameCounter());
     Types::Boolean const dropFrame(start.dropFrame());
     timecode.startTimecode(&frames);
     timecode.dropFrame(&dropFrame);
-    auto& pictures = dynamic_cast<GenericPictureEssenceDescriptor&>(*fileDescriptorForTrack(source, 256));
-    auto const& original = dynamic_cast<GenericPictureEssenceDescriptor&>(*input.track(0)->descriptor());
-    pictures.aspectRatio(original.aspectRatio()); // Few analyzers know it.
 
-    auto* const material = builder->createMaterialPackage(start, rate, 0, 1);
+    using namespace StructuralMetadataULs;
+    for (auto const& label : {aspectRatio(), colorPrimaries(), captureGamma(), codingEquations(),
+             activeFormatDescriptor(), blackRefLevel(), whiteRefLevel(), colorRange()}) {
+        auto const* const from = dynamic_cast<Metadata::SimpleElement*>(original.findOrNull(label));
+        auto* const to = dynamic_cast<Metadata::SimpleElement*>(fileDescriptorForTrack(source, 256)->findOrNull(label));
+        if (from && from->value() && to)
+            to->set(from->value()->clone());
+    }
+}
+
+void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const& dictionary)
+{
+    std::map<std::wstring, Input> inputs;
+    std::vector<StoredPart> stored;
+    long long size = 0, played = 0;
+    for (Part const& part : parts) {
+        Input const& input = inputs.try_emplace(part.file, part.file.c_str(), dictionary).first->second;
+        StoredPart& pictures = stored.emplace_back(input, part);
+        pictures.position = size + pictures.precharge;
+        size += pictures.size;
+        played += part.duration;
+        if (input.rate != stored[0].input.rate || input.formats != stored[0].input.formats)
+            throw std::runtime_error("The parts have different rates, tracks or formats.");
+    }
+    Input const& input = stored.at(0).input;
+    long long const precharge = stored[0].precharge;
+    long long const duration = stored.back().position + parts.back().duration;
+
+    // Every track starts earlier by the precharge of the pictures.
+    auto const builder = newFile(dictionary);
+    Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), input.rate, nullptr, 0, 1, 256, 256);
+    mux.defaultStartTimecode(true, 0, 0, 0, 0); // `describe` corrects this.
+    for (std::size_t i = 0; i < input.formats.size(); ++i) {
+        Analyzer const analyzer = analyzerFor(stored, i);
+        analyzer->setDuration(Templates::Rational<int>(duration) / input.rate);
+        mux.addAnalyzer(analyzer, false, Seconds(-precharge) / Seconds(input.rate), true);
+    }
+    std::unique_ptr<Source> container = mux.commit();
+    SourcePackage const& source = *container->sourcePackage();
+    Utils::TimeCode start = input.start + parts[0].first;
+    start.frames(start.frames()); // This makes it count anew from midnight.
+    describe(source, start, *input.track(0)->descriptor());
+
+    auto* const material = builder->createMaterialPackage(start, input.rate, 0, 1);
     std::list<TimelineTrack*> tracks;
     getAllEssenceTracks(source, tracks);
     for (TimelineTrack const* const track : tracks) {
         OPBuilders::TrackProxy& timeline = *material->addTrack(0, nullptr);
-        if (clips.size() == 1)
+        if (duration == precharge + played) // No other pictures lie between the parts.
             timeline.addClip(source, *track);
         else
-            for (auto const& [position, length] : clips)
-                timeline.addClip(source, *track, position, length);
+            for (std::size_t i = 0; i < parts.size(); ++i)
+                timeline.addClip(source, *track, stored[i].position - precharge, parts[i].duration);
     }
-    writeFile(*builder, std::move(container), 10, output);
 
-    if (packageDurationInSeconds(*material->materialPackage()) != Seconds(played) / Seconds(rate))
+    // The file gets its name when it is whole.
+    std::wstring const unfinished = std::wstring(output) + L".part";
+    writeFile(*builder, std::move(container), 10, unfinished.c_str());
+    if (packageDurationInSeconds(*material->materialPackage()) != Seconds(played) / Seconds(input.rate))
         throw std::runtime_error("The essence has ended before its time.");
+    std::filesystem::rename(Utils::wstringToString(unfinished), Utils::wstringToString(output));
 }
 
-void joinTwoParts(wchar_t const* tape, wchar_t const* output, Dictionary const& dictionary)
+// Takes a timecode as ffprobe and mediainfo show it: frameAt(Input(L"tape.mxf", dictionary), 10, 0, 5, 0)
+long long frameAt(Input const& input, int hours, int minutes, int seconds, int frames)
 {
-    SharedPtr<Input> const input(new Input(tape, dictionary));
-    cut({{input, 50, 20}, {input, 7, 5}}, output, dictionary);
+    Utils::TimeCode const& start = input.start;
+    int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
+    Utils::TimeCode const wanted(
+        start.frameRate(), hours, minutes, seconds, frames / unit, start.dropFrame(), frames % unit);
+    long long const day = start.frameRate() * (start.dropFrame() ? 863136LL : 864000LL) / 10;
+    return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
 }
 
 // The tests begin here.
 
-using testing::HasSubstr;
-
 class Cutting : public testing::Test {
 protected:
-    struct Frames {
-        std::wstring file;
-        long long first;
-        long long duration;
-    };
-
-    std::wstring cutFrames(std::vector<Frames> const& frames)
+    std::wstring cutFrames(std::vector<Part> const& parts)
     {
-        std::vector<Part> parts;
-        for (auto const& [file, first, duration] : frames)
-            parts.push_back({SharedPtr<Input>(new Input(file.c_str(), dictionary_)), first, duration});
         std::wstring const output = folder_ / (L"cut" + std::to_wstring(count_++) + L".mxf");
         cut(parts, output.c_str(), dictionary_);
         return output;
@@ -351,13 +349,14 @@ protected:
     }
 
     /// Returns a film of three seconds with two tracks of sound.
-    std::wstring film(std::string const& rate, std::string const& codec, std::wstring const& name)
+    std::wstring film(std::string const& rate, std::string const& codec, std::wstring const& name,
+        std::string const& timecode = "10:00:58:00")
     {
         return Tests::ffmpeg(
             "-f lavfi -i testsrc2=s=256x144:r=" + rate +
                 " -f lavfi -i anoisesrc=r=48000:seed=1 -f lavfi -i anoisesrc=r=48000:seed=2 -t 3 -map 0 "
-                "-map 1 -map 2 -c:a pcm_s24le -timecode 10:00:58:00 -g 12 -bf 2 -c:v " +
-                codec,
+                "-map 1 -map 2 -c:a pcm_s24le -timecode '" +
+                timecode + "' -g 12 -bf 2 -c:v " + codec,
             folder_ / name);
     }
 
@@ -436,12 +435,57 @@ TEST_F(Cutting, JoinsParts)
         EXPECT_EQ(soundOf(output, 1).size(), 30 * SOUND_OF_A_FRAME);
     }
 
-    std::wstring const joined = folder_ / L"joined.mxf";
-    joinTwoParts(intra.c_str(), joined.c_str(), dictionary_);
-    EXPECT_EQ(Tests::ffprobe("-select_streams v -show_entries stream=duration", joined), "1.000000\n")
-        << "Other programs know only one clip.";
+    std::wstring const again = cutFrames({{cutFrames({{open, 21, 40}}), 2, 9}, {open, 0, 5}});
+    EXPECT_EQ(played(again).size(), 14U) << "A cut file joins with its source.";
     EXPECT_THROW(cutFrames({{open, 0, 10}, {intra, 0, 10}}), std::runtime_error);
     EXPECT_THROW(cutFrames({{open, 70, 10}}), std::runtime_error) << "The file has 75 frames.";
+    EXPECT_THROW(cutFrames({{cutFrames({{open, 21, 40}}), -1, 10}}), std::runtime_error) << "This frame is hidden.";
+}
+
+TEST_F(Cutting, ReplacesAFileByItsParts)
+{
+    std::wstring const tape = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p", L"tape.mxf");
+    auto const pictures = played(tape);
+    std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
+    Dictionary const& dictionary = dictionary_;
+    cut({{L"tape.mxf", 50, 20}, {L"tape.mxf", 7, 5}}, L"highlights.mxf", dictionary);
+    std::filesystem::current_path("/");
+    EXPECT_EQ(
+        Tests::ffprobe("-select_streams v -show_entries stream=duration", folder_ / L"highlights.mxf"), "1.000000\n")
+        << "Other programs know only one clip.";
+
+    cut({{tape, 10, 20}}, tape.c_str(), dictionary);
+    EXPECT_TRUE(played(tape) == part(pictures, 10, 20));
+}
+
+TEST_F(Cutting, KeepsColours)
+{
+    std::string const known = "-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc ";
+    std::wstring const tape = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p " + known, L"film.mxf");
+    std::string const colours = "-select_streams v -show_entries stream=color_primaries,color_transfer,color_space";
+    EXPECT_EQ(Tests::ffprobe(colours, cutFrames({{tape, 10, 20}})), "bt2020nc,smpte2084,bt2020\n");
+}
+
+TEST_F(Cutting, FindsFramesByTheirTimecode)
+{
+    struct Row {
+        char const* rate;
+        char const* start;
+        int hours, minutes, seconds, frames;
+        long long frame;
+        char const* timecode;
+    };
+    for (Row const& row : {Row{"25", "23:59:58:00", 0, 0, 0, 5, 55, "00:00:00:05"},
+             Row{"30000/1001", "23:59:58;00", 0, 0, 0, 0, 60, "00:00:00;00"},
+             Row{"30000/1001", "10:00:58;00", 10, 1, 0, 2, 60, "10:01:00;02"},
+             Row{"50", "10:00:58:00", 10, 0, 59, 33, 83, "10:00:59:33"}}) {
+        std::wstring const tape = film(row.rate, "mpeg2video", L"film.mxf", row.start);
+        long long const frame =
+            frameAt(Input(tape.c_str(), dictionary_), row.hours, row.minutes, row.seconds, row.frames);
+        EXPECT_EQ(frame, row.frame) << row.timecode;
+        EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", cutFrames({{tape, frame, 3}})),
+            std::string(row.timecode) + "\n");
+    }
 }
 
 TEST_F(Cutting, KeepsANCData)
