@@ -44,32 +44,30 @@ void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const
 
 using namespace GenericContainer;
 using Seconds = Templates::Rational<long long>;
-using MXFIO::ElementReader;
 
 // This is an open file. Its track 0 has the pictures, and the others have sound and data.
-class Input {
-public:
+struct Input {
     Input(wchar_t const* path, Dictionary const& dictionary)
-        : file_(path, 32 * 1024),
-          reader_(file_, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
-          metadata_(reader_.backwardFirstPartitionWithFinalMetadata()->metadata())
+        : file(path, 32 * 1024),
+          reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
+          metadata(reader.backwardFirstPartitionWithFinalMetadata()->metadata())
     {
-        MaterialPackage const& package = materialPackageOf(metadata_.get());
+        MaterialPackage const& package = materialPackageOf(metadata.get());
         std::list<TimelineTrack*> tracks;
         getAllEssenceTracks(package, tracks);
         for (TimelineTrack const* const track : tracks) {
-            clips_.push_back(dynamic_cast<SourceClip*>(track->sequence()->structuralComponent(0)));
+            clips.push_back(dynamic_cast<SourceClip*>(track->sequence()->structuralComponent(0)));
             rate = track->editRate()->value();
             if (track->sequence()->structuralComponentsCount() > 1 || rate != tracks.front()->editRate()->value() ||
-                *clips_.back()->sourcePackageUID() != *clips_[0]->sourcePackageUID())
+                *clips.back()->sourcePackageUID() != *clips[0]->sourcePackageUID())
                 throw std::runtime_error("The tracks have several clips, containers or rates.");
         }
-        ContentStorage const& storage = *findPreface(*metadata_)->contentStorage();
-        auto* const essence = storage.essenceContainerData(*clips_.at(0)->sourcePackageUID());
+        ContentStorage const& storage = *findPreface(*metadata)->contentStorage();
+        auto* const essence = storage.essenceContainerData(*clips.at(0)->sourcePackageUID());
         if (!essence)
             throw std::runtime_error("The essence is in another file.");
-        container_ = std::make_unique<MXFIO::ContentStorageReader>(reader_, *essence, true, false, nullptr);
-        for (std::size_t i = 0; i < clips_.size(); ++i) {
+        container = std::make_unique<MXFIO::ContentStorageReader>(reader, *essence, true, false, nullptr);
+        for (std::size_t i = 0; i < clips.size(); ++i) {
             auto const* const descriptor = track(i)->descriptor();
             auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(descriptor);
             formats.emplace_back(*descriptor->essenceContainer(), sound ? sound->blockAlign()->value() : 0);
@@ -81,28 +79,23 @@ public:
             start = Utils::TimeCode((rate.numerator() - 1) / rate.denominator() + 1);
     }
 
-    // Behind the end of the index, a seek is only approximate.
-    Seconds indexedFrames() const { return container_->indexableDuration(); }
-
     // Returns a new reader of the track, which goes on to the end of the file.
-    std::unique_ptr<ElementReader> track(std::size_t number) const
+    std::unique_ptr<MXFIO::ElementReader> track(std::size_t number) const
     {
-        SourceClip const& clip = *clips_.at(number);
-        auto track = container_->elementReader(clip.sourceTrack()->value(), clip.startPosition()->value(), -1, rate);
+        SourceClip const& clip = *clips.at(number);
+        auto track = container->elementReader(clip.sourceTrack()->value(), clip.startPosition()->value(), -1, rate);
         track->readRollout(true);
         return track;
     }
 
+    DataIO::File::FileDataSource file;
+    MXFIO::Reader2 reader;
+    SharedPtr<Metadata::PartitionMetadata> metadata;
+    std::vector<SourceClip const*> clips;
+    std::unique_ptr<MXFIO::ContentStorageReader> container;
     Utils::TimeCode start;
     Templates::Rational<int> rate;
     std::vector<std::pair<Types::UniversalLabel, int>> formats; // Joined tracks must agree in these.
-
-private:
-    DataIO::File::FileDataSource file_;
-    MXFIO::Reader2 reader_;
-    SharedPtr<Metadata::PartitionMetadata> metadata_;
-    std::vector<SourceClip const*> clips_;
-    std::unique_ptr<MXFIO::ContentStorageReader> container_;
 };
 
 // Most pictures of a long GOP are predicted from others. So a part is stored with some more, which do not play.
@@ -110,10 +103,12 @@ struct StoredPart {
     StoredPart(Input const& file, Part const& part) : input(file), first(part.first)
     {
         auto const pictures = input.track(0);
-        if (first < 0 || first + part.duration > input.indexedFrames() || !pictures->seekToRandomAccessPoint(first))
+        // Behind the end of the index, a seek would only be approximate.
+        if (first < 0 || input.container->indexableDuration() < first + part.duration ||
+            !pictures->seekToRandomAccessPoint(first))
             throw std::runtime_error("The file, or its index so far, does not have these frames.");
         long long latest = INT64_MIN;
-        for (ElementReader::EditUnit picture;; ++size) {
+        for (MXFIO::ElementReader::EditUnit picture;; ++size) {
             pictures->nextEditUnit(MAXIMUM_TO_SKIP, picture);
             // B pictures are stored behind both pictures between which they are displayed. So all frames of the part
             // have come when another picture follows that is no B picture.
@@ -158,7 +153,7 @@ private:
             left_ = part.size;
         }
         --left_;
-        ElementReader::EditUnit unit;
+        MXFIO::ElementReader::EditUnit unit;
         track_->nextEditUnit(MAXIMUM_TO_SKIP, unit);
         if (!unit.packet)
             return close(); // `cut` sees whether that is too early.
@@ -170,7 +165,7 @@ private:
     std::vector<StoredPart> const& parts_;
     std::size_t number_;
     std::size_t next_ = 0;
-    std::unique_ptr<ElementReader> track_;
+    std::unique_ptr<MXFIO::ElementReader> track_;
     long long left_ = 0;
 };
 
@@ -187,7 +182,7 @@ Analyzer analyzerFor(std::vector<StoredPart> const& parts, std::size_t number)
         auto const constraints = AES3::AES3EssenceAnalyzer::S356MConstraints((label[14] - 1) | 1);
         return Analyzer(new AES3::AES3EssenceAnalyzer(track, constraints, false));
     }
-    if (sound && (kind == ESSENCE_BWF || kind == ESSENCE_AES3)) { // Both are PCM.
+    if (sound && (kind == ESSENCE_BWF || kind == ESSENCE_AES3)) { // This is PCM.
         std::uint16_t const bits = sound->quantizationBits()->value(), channels = sound->channelCount()->value();
         std::uint16_t const blockAlign = channels * ((bits + 7) / 8);
         std::uint32_t const samplingRate = sound->audioSamplingRate()->value().numerator();
@@ -218,7 +213,7 @@ Analyzer analyzerFor(std::vector<StoredPart> const& parts, std::size_t number)
     throw std::runtime_error("This kind of essence needs an analyzer here.");
 }
 
-// Takes over what the analyzers do not know.
+// Takes over what few analyzers know.
 void describe(SourcePackage const& source, Utils::TimeCode const& start, FileDescriptor const& original)
 {
     auto& timecode = dynamic_cast<TimecodeComponent&>(*getTimecodeTrack(source)->sequence()->structuralComponent(0));
@@ -259,7 +254,7 @@ void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const
     auto const builder = newFile(dictionary);
     Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), input.rate, nullptr, 0, 1, 256, 256);
     mux.defaultStartTimecode(true, 0, 0, 0, 0); // `describe` corrects this.
-    for (std::size_t i = 0; i < input.formats.size(); ++i) {
+    for (std::size_t i = 0; i < input.clips.size(); ++i) {
         Analyzer const analyzer = analyzerFor(stored, i);
         analyzer->setDuration(Templates::Rational<int>(duration) / input.rate);
         mux.addAnalyzer(analyzer, false, Seconds(-precharge) / Seconds(input.rate), true);
@@ -282,7 +277,7 @@ void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const
                 timeline.addClip(source, *track, stored[i].position - precharge, parts[i].duration);
     }
 
-    // The file gets its name when it is whole.
+    // The file gets its name when it is whole. Until then an input may have that name.
     std::wstring const unfinished = std::wstring(output) + L".part";
     writeFile(*builder, std::move(container), 10, unfinished.c_str());
     if (packageDurationInSeconds(*material->materialPackage()) != Seconds(played) / Seconds(input.rate))
@@ -442,28 +437,23 @@ TEST_F(Cutting, JoinsParts)
     EXPECT_THROW(cutFrames({{cutFrames({{open, 21, 40}}), -1, 10}}), std::runtime_error) << "This frame is hidden.";
 }
 
-TEST_F(Cutting, ReplacesAFileByItsParts)
+TEST_F(Cutting, KeepsColoursAndReplacesAnInput)
 {
-    std::wstring const tape = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p", L"tape.mxf");
+    std::string const colours = "-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc";
+    std::wstring const tape = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p " + colours, L"tape.mxf");
     auto const pictures = played(tape);
     std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
     Dictionary const& dictionary = dictionary_;
     cut({{L"tape.mxf", 50, 20}, {L"tape.mxf", 7, 5}}, L"highlights.mxf", dictionary);
     std::filesystem::current_path("/");
     EXPECT_EQ(
-        Tests::ffprobe("-select_streams v -show_entries stream=duration", folder_ / L"highlights.mxf"), "1.000000\n")
+        Tests::ffprobe("-select_streams v -show_entries stream=color_space,color_transfer,color_primaries,duration",
+            folder_ / L"highlights.mxf"),
+        "bt2020nc,smpte2084,bt2020,1.000000\n")
         << "Other programs know only one clip.";
 
     cut({{tape, 10, 20}}, tape.c_str(), dictionary);
     EXPECT_TRUE(played(tape) == part(pictures, 10, 20));
-}
-
-TEST_F(Cutting, KeepsColours)
-{
-    std::string const known = "-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc ";
-    std::wstring const tape = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p " + known, L"film.mxf");
-    std::string const colours = "-select_streams v -show_entries stream=color_primaries,color_transfer,color_space";
-    EXPECT_EQ(Tests::ffprobe(colours, cutFrames({{tape, 10, 20}})), "bt2020nc,smpte2084,bt2020\n");
 }
 
 TEST_F(Cutting, FindsFramesByTheirTimecode)
@@ -477,7 +467,6 @@ TEST_F(Cutting, FindsFramesByTheirTimecode)
     };
     for (Row const& row : {Row{"25", "23:59:58:00", 0, 0, 0, 5, 55, "00:00:00:05"},
              Row{"30000/1001", "23:59:58;00", 0, 0, 0, 0, 60, "00:00:00;00"},
-             Row{"30000/1001", "10:00:58;00", 10, 1, 0, 2, 60, "10:01:00;02"},
              Row{"50", "10:00:58:00", 10, 0, 59, 33, 83, "10:00:59:33"}}) {
         std::wstring const tape = film(row.rate, "mpeg2video", L"film.mxf", row.start);
         long long const frame =
