@@ -285,17 +285,6 @@ void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const
     std::filesystem::rename(Utils::wstringToString(unfinished), Utils::wstringToString(output));
 }
 
-// Takes a timecode as ffprobe and mediainfo show it: frameAt(Input(L"tape.mxf", dictionary), 10, 0, 5, 0)
-long long frameAt(Input const& input, int hours, int minutes, int seconds, int frames)
-{
-    Utils::TimeCode const& start = input.start;
-    int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
-    Utils::TimeCode const wanted(
-        start.frameRate(), hours, minutes, seconds, frames / unit, start.dropFrame(), frames % unit);
-    long long const day = start.frameRate() * (start.dropFrame() ? 863136LL : 864000LL) / 10;
-    return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
-}
-
 // The tests begin here.
 
 class Cutting : public testing::Test {
@@ -470,7 +459,7 @@ TEST_F(Cutting, FindsFramesByTheirTimecode)
              Row{"50", "10:00:58:00", 10, 0, 59, 33, 83, "10:00:59:33"}}) {
         std::wstring const tape = film(row.rate, "mpeg2video", L"film.mxf", row.start);
         long long const frame =
-            frameAt(Input(tape.c_str(), dictionary_), row.hours, row.minutes, row.seconds, row.frames);
+            frameAt(Input(tape.c_str(), dictionary_).start, row.hours, row.minutes, row.seconds, row.frames);
         EXPECT_EQ(frame, row.frame) << row.timecode;
         EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", cutFrames({{tape, frame, 3}})),
             std::string(row.timecode) + "\n");

@@ -17,6 +17,19 @@ MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata)
     throw std::runtime_error("The file has no material package.");
 }
 
+// Returns the number of the frame that has a timecode, as ffprobe and mediainfo show it. The first frame is number 0.
+// `start` is the startTimecode() of the package.
+long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames)
+{
+    if (!start.isDefined())
+        throw std::runtime_error("The file has no timecode.");
+    int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
+    Utils::TimeCode const wanted(
+        start.frameRate(), hours, minutes, seconds, frames / unit, start.dropFrame(), frames % unit);
+    long long const day = start.frameRate() * (start.dropFrame() ? 863136LL : 864000LL) / 10;
+    return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
+}
+
 SharedPtr<DataIO::SliceSource> openFile(wchar_t const* path)
 {
     return SharedPtr<DataIO::SliceSource>(new DataIO::File::FileSliceSource(path, 256 * 1024, 256 * 1024));

@@ -33,6 +33,7 @@ constexpr OPBuilders::WrappingContext FORMAT_VERSION(1, 3);
 
 Dictionary loadDictionary(wchar_t const* path);
 MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata);
+long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames);
 SharedPtr<DataIO::SliceSource> openFile(wchar_t const* path);
 std::unique_ptr<OPBuilders::GenericOPBuilder> newFile(Dictionary const& dictionary);
 void wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary);
