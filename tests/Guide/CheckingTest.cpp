@@ -36,13 +36,23 @@ void checkPackets(DataIO::DataSource& source, Faults& faults)
 {
     KLV::Reader packets(source);
     std::uint64_t runIn = 0, skipped = 0;
+    std::uint64_t start = 0, size = 0; // of the header metadata and the index in this partition
     packets.peekNextKey(runIn, MAXIMUM_TO_SKIP); // Only before the first packet may there be other bytes.
     for (bool isOver = false; !isOver;) {
         auto const packet = packets.nextKLV(skipped, 0);
+        std::uint64_t const offset = packet->keyAbsoluteOffset();
         if (Packs::isPartitionPack(packet->key())) {
-            if (Packs::PartitionPack(*packet).thisPartition() + runIn != packet->keyAbsoluteOffset())
+            Packs::PartitionPack const pack(*packet);
+            if (pack.thisPartition() + runIn != offset)
                 faults.push_back("Something is missing before a partition.");
-        } else if (KLV::isIndexTableKlvSegment(packet->key())) {
+            start = 0;
+            size = pack.headerByteCount() + pack.indexByteCount();
+        } else if (start == 0 && !KLV::isFillItem(packet->key())) {
+            start = offset;
+        }
+        if (Packs::isRandomIndexPack(packet->key()) && offset < start + size)
+            faults.push_back("Something is missing in the last partition.");
+        if (KLV::isIndexTableKlvSegment(packet->key())) {
             IndexTables::IndexTableSegment const index(*packet, nullptr);
             for (std::uint32_t i = 1; i < index.indexEntryCount(); ++i)
                 if (index.indexEntry(i).streamOffset() <= index.indexEntry(i - 1).streamOffset()) {

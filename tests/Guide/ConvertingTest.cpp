@@ -76,6 +76,7 @@ Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& 
         using Kind = JPEG2000::JPEG2000EssenceAnalyzer;
         auto const colours = kind == L"j2c" ? Kind::YCBCR : Kind::RGB; // JPEG 2000 does not tell. There is also XYZ.
         Analyzer const pictures(new Kind(essence, rate, Kind::WrappingScheme{scheme}, colours, false));
+        pictures->validate(true);
         pictures->maximumToSkip(4096); // This passes over the boxes of JP2 files.
         return pictures;
     }

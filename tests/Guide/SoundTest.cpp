@@ -42,6 +42,8 @@ Seconds durationOf(Analyzer const& pictures);
 
 Seconds durationOf(Analyzer const& pictures)
 {
+    if (!pictures->preload())
+        throw std::runtime_error("The pictures cannot be read.");
     Seconds duration = 0;
     for (EditUnit unit; pictures->nextEditUnit(unit); unit.data.clear())
         duration = duration + Seconds(unit.duration);

@@ -14,7 +14,8 @@ public:
     /// Returns the position of the next byte, counted from the origin of the source.
     virtual std::uint64_t absoluteOffset() const = 0;
     virtual bool endOfStream() const = 0;
-    /// Copies up to `size` bytes and returns how many; fewer only when the data ends sooner.
+    /// Copies up to `size` bytes and returns how many. The library's sources return fewer only when the data ends
+    /// sooner. Those of a host may do so anywhere, and return 0 only at the end.
     virtual std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) = 0;
     /// Passes over up to `size` bytes and returns how many.
     virtual std::uint64_t skip(std::uint64_t size) = 0;
