@@ -55,7 +55,7 @@ Stream openProgramStream(wchar_t const* path, std::uint8_t streamId, StreamType 
 std::vector<Analyzer> inStep(std::vector<Stream> const& streams);
 
 // Writes 0.mxf, 1.mxf and so on into a new folder. A file ends where packets were lost or another recording begins, and
-// the next one starts with the next GOP.
+// the next one starts with the next GOP. Packets are counted in four bits, so a few losses go unnoticed.
 void wrapTransportStream(
     SharedPtr<DataIO::SliceSource> const& source, std::wstring const& folder, Dictionary const& dictionary)
 {
@@ -109,9 +109,11 @@ public:
 
     std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
     {
-        if (!closed()) {
+        while (!closed() && accessible() == 0) {
             auto packet = input_.readAligned(PACKET_SIZE);
             input_.skip(gap_);
+            if (isRepeated(packet->data()))
+                continue;
             if (isNext(packet->data()))
                 write(std::move(packet));
             else
@@ -124,6 +126,16 @@ private:
     static constexpr std::uint32_t SYNC_BYTE = 0x47;
     static constexpr std::uint64_t PACKET_SIZE = 188;
 
+    // A packet may be sent twice in a row. Only its clock reference differs then, which ends before byte 12.
+    bool isRepeated(std::uint8_t const* packet)
+    {
+        bool const hasPayload = packet[3] & 0x10;
+        std::string content(1, static_cast<char>(packet[3]));
+        content.append(packet + 12, packet + PACKET_SIZE);
+        std::string const last = std::exchange(contents_[(packet[1] & 0x1F) << 8 | packet[2]], content);
+        return hasPayload && content == last;
+    }
+
     bool isNext(std::uint8_t const* header)
     {
         int const pid = (header[1] & 0x1F) << 8 | header[2];
@@ -133,13 +145,15 @@ private:
         if (hasError || !hasPayload || pid < 0x20 || pid == 0x1FFF)
             return !hasError;
         int const counter = header[3] & 0x0F;
-        int const last = std::exchange(counters_.try_emplace(pid, counter).first->second, counter);
-        return counter == last || counter == ((last + 1) & 0x0F);
+        auto const [known, isFirst] = counters_.try_emplace(pid, counter);
+        int const last = std::exchange(known->second, counter);
+        return isFirst || counter == ((last + 1) & 0x0F);
     }
 
     DataIO::SliceReader& input_;
     std::uint64_t gap_ = 0; // Some streams have 4 or 16 bytes between packets.
     std::map<int, int> counters_;
+    std::map<int, std::string> contents_; // of the last packets
 };
 
 // Returns the streams of the first program that this code knows, pictures first.
@@ -403,8 +417,10 @@ TEST_F(Demultiplexing, BringsSoundIntoStepWithPicturesWhereverAStreamIsJoined)
         WholeFile const whole(input);
         for (std::size_t const percent : {0, 37}) {
             SCOPED_TRACE(percent);
-            std::string const joined = stream.substr(stream.size() * percent / 100);
+            std::string joined = stream.substr(stream.size() * percent / 100);
             if (input.ends_with(L".ts")) {
+                if (std::size_t const middle = joined.size() / 188 / 2 * 188; percent == 0)
+                    joined.insert(middle, joined.substr(middle, 188)); // This packet is sent twice.
                 auto const parts = wrapParts(joined);
                 ASSERT_EQ(parts.size(), 1U);
                 expectInStep(parts[0], whole);
