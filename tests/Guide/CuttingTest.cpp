@@ -110,6 +110,8 @@ struct StoredPart {
         long long latest = INT64_MIN;
         for (MXFIO::ElementReader::EditUnit picture;; ++size) {
             pictures->nextEditUnit(MAXIMUM_TO_SKIP, picture);
+            if (size == 0)
+                startsWithIDR = picture.flags & 4; // The index of H.264 marks IDR pictures so.
             // B pictures are stored behind both pictures between which they are displayed. So all frames of the part
             // have come when another picture follows that is no B picture.
             bool const isB = picture.flags & IndexTables::IndexEntry::BACKWARD_PREDICTION;
@@ -126,6 +128,7 @@ struct StoredPart {
     long long precharge = 0; // So many pictures are displayed before the first frame.
     long long size = 0;      // All pictures count here.
     long long position = 0;  // This is the place of the first frame in the new file.
+    bool startsWithIDR = false;
 };
 
 // This hands one track of all parts to an analyzer, packet by packet.
@@ -245,6 +248,9 @@ void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const
         played += part.duration;
         if (input.rate != stored[0].input.rate || input.formats != stored[0].input.formats)
             throw std::runtime_error("The parts have different rates, tracks or formats.");
+        auto const kind = RP224UniversalLabels::essenceContainerInfo(input.formats[0].first).essenceKind;
+        if (kind == RP224UniversalLabels::ESSENCE_AVC_BYTE_STREAM && stored.size() > 1 && !pictures.startsWithIDR)
+            throw std::runtime_error("H.264 can only be joined at closed GOPs.");
     }
     Input const& input = stored.at(0).input;
     long long const precharge = stored[0].precharge;
