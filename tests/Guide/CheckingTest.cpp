@@ -36,7 +36,8 @@ void checkPackets(DataIO::DataSource& source, Faults& faults)
 {
     KLV::Reader packets(source);
     std::uint64_t runIn = 0, skipped = 0;
-    std::uint64_t start = 0, size = 0; // of the header metadata and the index in this partition
+    // These are the place and the size of the header metadata and the index in a partition.
+    std::uint64_t start = 0, size = 0;
     packets.peekNextKey(runIn, MAXIMUM_TO_SKIP); // Only before the first packet may there be other bytes.
     for (bool isOver = false; !isOver;) {
         auto const packet = packets.nextKLV(skipped, 0);
