@@ -1,4 +1,4 @@
-# What `cmake --install` gives a host: headers, docs, examples, library, CMake package and pkg-config file; dictionary/ adds its own.
+# What `cmake --install` gives a host. The files of dictionary/ are installed there.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS quorvel EXPORT QuorvelTargets)

@@ -45,7 +45,7 @@ bool MultipleSliceSource::findSource() const
     while (vainQuestions_ < MAX_VAIN_QUESTIONS) {
         auto const last = current_;
         current_ = switcher_->timeToSwitch(position_, current_);
-        endedByException_ = endedByException_ && current_ == last;
+        endedByException_ = endedByException_ && current_ == last; // A switcher may keep a source that has thrown.
         if (current_ && !endedByException_) {
             vainQuestions_ = 0;
             return true;

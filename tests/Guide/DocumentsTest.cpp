@@ -37,14 +37,15 @@ std::vector<std::string> codeBlocksOf(std::wstring const& document)
 
 TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
 {
-    std::string programs = unindented(L"tests/install/host.cpp") + unindented(L"examples/as11/main.cpp") +
-                           unindented(L"examples/as11/Frameworks.cpp");
+    std::string programs = unindented(L"tests/install/host.cpp");
     for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"tests/Guide")))
         programs += unindented(L"tests/Guide/" + file.path().filename().wstring());
 
     std::vector<std::wstring> documents{L"README.md"};
     for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"docs")))
         documents.push_back(L"docs/" + file.path().filename().wstring());
+    EXPECT_FALSE(codeBlocksOf(L"README.md").empty());
+    EXPECT_FALSE(codeBlocksOf(L"docs/guide.md").empty());
     for (std::wstring const& document : documents) {
         for (std::string const& block : codeBlocksOf(document))
             EXPECT_NE(programs.find(block), std::string::npos)

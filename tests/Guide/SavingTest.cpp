@@ -71,9 +71,9 @@ wchar_t const* extensionOf(FileDescriptor const* descriptor)
 }
 
 // Makes PCM of 24 bits of the sound of D-10, which is SMPTE 331M, whatever its descriptor says.
-class D10Sound : public Essence::Converters::S331MDemux {
+class D10Writer : public Essence::Converters::S331MDemux {
 public:
-    D10Sound(WaveWriter& wave, unsigned int channels) : S331MDemux(channels), wave_(wave)
+    D10Writer(WaveWriter& wave, unsigned int channels) : S331MDemux(channels), wave_(wave)
     {
         ignoreValidChannelFlag(true); // Otherwise compressed sound comes out at full scale.
     }
@@ -132,7 +132,7 @@ public:
 private:
     DataIO::File::FileDataSink sink_;
     std::optional<WaveWriter> wave_;
-    std::optional<D10Sound> d10_;
+    std::optional<D10Writer> d10_;
     std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(256 * 1024);
 };
 
