@@ -38,8 +38,9 @@ std::vector<std::string> codeBlocksOf(std::wstring const& document)
 TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
 {
     std::string programs = unindented(L"tests/install/host.cpp");
-    for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"tests/Guide")))
-        programs += unindented(L"tests/Guide/" + file.path().filename().wstring());
+    for (std::wstring const folder : {L"tests/Guide/", L"examples/jobs/"})
+        for (auto const& file : std::filesystem::directory_iterator(sourceFile(folder)))
+            programs += unindented(folder + file.path().filename().wstring());
 
     std::vector<std::wstring> documents{L"README.md"};
     for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"docs")))

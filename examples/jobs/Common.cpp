@@ -1,0 +1,105 @@
+#include "Common.h"
+
+#include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Utils/Text.h>
+#include <Quorvel/Version.h>
+
+#include <cerrno>
+#include <stdexcept>
+#include <system_error>
+#include <utility>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+namespace fs = std::filesystem;
+
+Application::Application()
+    : Application(L"Quorvel", L"Jobs", Version::versionString(),
+          Types::UUID(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION))
+{
+}
+
+Application::Application(
+    std::wstring companyName, std::wstring productName, std::wstring versionString, Types::UUID const& uid)
+    : company(std::move(companyName)),
+      product(std::move(productName)),
+      version(std::move(versionString)),
+      productUID(uid)
+{
+}
+
+Dictionary loadDictionary(wchar_t const* path)
+{
+    Dictionary dictionary(new MetaMetadata::Dictionary);
+    MetaMetadata::Loading::BinaryLoader().load(path, *dictionary);
+    return dictionary;
+}
+
+Bytes openFile(wchar_t const* path)
+{
+    constexpr int READ_SIZE = 256 * 1024; // Such pieces stay in the processor's cache.
+    return Bytes(new DataIO::File::FileSliceSource(path, READ_SIZE, READ_SIZE));
+}
+
+MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata)
+{
+    Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
+    ContentStorage const* const storage = preface ? preface->contentStorage() : nullptr;
+    for (unsigned int i = 0; storage && i < storage->packagesCount(); ++i)
+        if (auto* const package = dynamic_cast<MaterialPackage*>(storage->package(i)))
+            return *package;
+    throw std::runtime_error("The file has no material package.");
+}
+
+long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames)
+{
+    if (!start.isDefined())
+        throw std::runtime_error("The file has no timecode.");
+    int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
+    Utils::TimeCode const wanted(
+        start.frameRate(), hours, minutes, seconds, frames / unit, start.dropFrame(), frames % unit);
+    long long const day = start.frameRate() * (start.dropFrame() ? 863136LL : 864000LL) / 10;
+    return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
+}
+
+namespace {
+
+/// Returns where the bytes go until the file is whole. A device has no other name.
+fs::path unfinishedName(fs::path const& path, bool isLive)
+{
+    bool const isDevice = fs::exists(path) && !fs::is_regular_file(path);
+    return isLive || isDevice ? path : fs::path(path) += ".part";
+}
+
+} // namespace
+
+OutputFile::OutputFile(std::wstring const& path, bool isLive)
+    : path_(fs::weakly_canonical(Utils::wstringToString(path))), // A link stays one.
+      unfinished_(unfinishedName(path_, isLive))
+{
+    constexpr int BUFFER_SIZE = 128 * 1024;
+    sink_.emplace(Utils::stringToWstring(unfinished_.string()).c_str(), false, BUFFER_SIZE);
+}
+
+OutputFile::~OutputFile()
+{
+    sink_.reset();
+    std::error_code ignored;
+    if (!isFinished_ && unfinished_ != path_)
+        fs::remove(unfinished_, ignored);
+}
+
+void OutputFile::finish()
+{
+    if (!sink_->flush()) // A file server may tell only now that it is full.
+        throw std::system_error(errno, std::generic_category());
+    if (unfinished_ != path_)
+        fs::rename(unfinished_, path_);
+    isFinished_ = true;
+}
+
+} // namespace Jobs

@@ -1,0 +1,100 @@
+#pragma once
+
+// What the code of all jobs begins with.
+
+#include <Quorvel/DataIO/File/FileDataSink.h>
+#include <Quorvel/DataIO/SliceSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/GenericContainer/EssenceAnalyzer.h>
+#include <Quorvel/MetaMetadata/Dictionary.h>
+#include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/Sets.h>
+#include <Quorvel/Templates/Rational.h>
+#include <Quorvel/Templates/SharedPtr.h>
+#include <Quorvel/Types/UUID.h>
+#include <Quorvel/Utils/SMPTETimeCode.h>
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace Jobs {
+
+using Analyzer = Quorvel::Templates::SharedPtr<Quorvel::GenericContainer::EssenceAnalyzer>;
+using Bytes = Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource>;
+using Dictionary = Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary>;
+using HeaderMetadata = Quorvel::Templates::SharedPtr<Quorvel::Metadata::PartitionMetadata>;
+using Rate = Quorvel::Templates::Rational<int>;
+using Seconds = Quorvel::Templates::Rational<long long>;
+
+/// So many bytes that are no packet may stand before the header partition, as SMPTE ST 377-1 has it.
+inline constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
+
+/// These sentences tell what a job has left out or changed on purpose. It throws where it cannot do what was asked for.
+struct [[nodiscard("These sentences tell what the job has left out.")]] Notes : std::vector<std::string>
+{
+    using vector::vector;
+
+    void append(Notes const& others) { insert(end(), others.begin(), others.end()); }
+};
+
+/// Names the application that writes a file or changes it.
+struct Application {
+    Application();
+    Application(std::wstring companyName, std::wstring productName, std::wstring versionString,
+        Quorvel::Types::UUID const& productUID);
+
+    std::wstring company;
+    std::wstring product;
+    std::wstring version;
+    Quorvel::Types::UUID productUID;
+};
+
+/// How a file is written.
+struct FileOptions {
+    Application application = {};
+    /// With true the file has its name from the start, so that players can follow it, and a failure leaves what there
+    /// is. Recordings need that.
+    bool isLive = false;
+    /// Is asked when the disk has refused some bytes, and may free space. With true they are written again. On NFS all
+    /// further calls fail as well.
+    std::function<bool(Quorvel::Exceptions::IOError const&)> triesAgain = nullptr;
+};
+
+/// Loads the dictionary, which a host does once.
+Dictionary loadDictionary(wchar_t const* path);
+
+/// Opens a file of essence, in the pieces that are quickest to wrap.
+Bytes openFile(wchar_t const* path);
+
+/// Returns the first programme of a file. Files of OP1c, OP2c and OP3c may have more.
+Quorvel::Metadata::Structural::MaterialPackage& materialPackageOf(Quorvel::Metadata::PartitionMetadata const* metadata);
+
+/// Returns the number of the frame that has a timecode, as ffprobe and mediainfo show it. The first frame is number 0.
+/// `start` is the startTimecode() of the package.
+long long frameAt(Quorvel::Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames);
+
+/// A file that is being written. It gets its name when it is finished: until then an input may have that name, and a
+/// failure leaves nothing behind. A live one has its name from the start, and stays.
+class OutputFile {
+public:
+    explicit OutputFile(std::wstring const& path, bool isLive = false);
+    OutputFile(OutputFile const&) = delete;
+    OutputFile& operator=(OutputFile const&) = delete;
+    ~OutputFile();
+
+    Quorvel::DataIO::File::FileDataSink& sink() { return *sink_; }
+    /// Throws when the system has not kept all bytes.
+    void finish();
+
+private:
+    std::filesystem::path const path_;
+    std::filesystem::path const unfinished_;
+    std::optional<Quorvel::DataIO::File::FileDataSink> sink_;
+    bool isFinished_ = false;
+};
+
+} // namespace Jobs

@@ -1,0 +1,126 @@
+#include "WatchedAnalyzer.h"
+
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/DataIO/Slice.h>
+#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
+#include <Quorvel/GenericContainer/S436M/S436MBaseAnalyzer.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+
+#include <algorithm>
+#include <limits>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using GenericContainer::EditUnit;
+
+WatchedAnalyzer::WatchedAnalyzer(Analyzer analyzer, Bytes stream)
+    : analyzer_(std::move(analyzer)),
+      stream_(std::move(stream))
+{
+}
+
+std::uint64_t WatchedAnalyzer::unusedBytes()
+{
+    if (!stream_)
+        return 0;
+    stream_->skip(std::numeric_limits<std::uint64_t>::max());
+    return stream_->absoluteOffset() - std::min(bytes_, stream_->absoluteOffset());
+}
+
+template <typename Operation>
+bool WatchedAnalyzer::watch(Operation operation)
+{
+    hasFailed_ = true;
+    bool const result = operation();
+    hasFailed_ = false;
+    return result;
+}
+
+bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
+{
+    std::uint64_t const sizeBefore = unit.data.size();
+    if (watch([&] { return analyzer_->nextEditUnit(unit); })) {
+        std::uint64_t const size = unit.data.size() - sizeBefore;
+        bytes_ += size + unit.skippedByteCount;
+        largestEditUnit_ = std::max(largestEditUnit_, size);
+        sampleFrameSize_ = unit.index.sampleFrameSize;
+        essenceSeconds_ = essenceSeconds_ + Seconds(unit.duration);
+    } else if (othersGoOn()) {
+        fill(unit);
+    } else {
+        return false;
+    }
+    seconds_ = seconds_ + Seconds(unit.duration);
+    return true;
+}
+
+bool WatchedAnalyzer::done()
+{
+    return watch([&] { return analyzer_->done(); }) && !othersGoOn();
+}
+
+bool WatchedAnalyzer::finalize()
+{
+    hadMore_ = hadMore_ || !watch([&] { return analyzer_->done(); });
+    others_.clear(); // They may not live as long as this.
+    return analyzer_->finalize();
+}
+
+bool WatchedAnalyzer::setMetadata(
+    Metadata::PartitionMetadata& metadata, SourcePackage* package, unsigned int trackNumber, unsigned int trackID)
+{
+    package_ = package;
+    trackID_ = trackID;
+    return watch([&] { return analyzer_->setMetadata(metadata, package, trackNumber, trackID); });
+}
+
+bool WatchedAnalyzer::othersGoOn()
+{
+    return std::any_of(others_.begin(), others_.end(), [this](WatchedAnalyzer* other) {
+        return other->essenceSeconds_ > seconds_ || !other->watch([&] { return other->analyzer_->done(); });
+    });
+}
+
+/// Adds what lasts up to the next edit unit of the container: silence behind PCM, an element without packets behind ANC
+/// and VBI data, and else nothing.
+void WatchedAnalyzer::fill(EditUnit& unit)
+{
+    Seconds const rate(editRate());
+    Seconds const editUnits = seconds_ * rate + Seconds(1, 100); // Sound may end a part of a sample before one.
+    Seconds duration = Seconds(editUnits.numerator() / editUnits.denominator() + 1) / rate - seconds_;
+    std::uint64_t size = dynamic_cast<GenericContainer::S436M::S436MBaseAnalyzer*>(analyzer_.get()) ? 2 : 0;
+    if (auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(analyzer_.get());
+        sound && sampleFrameSize_ > 0) {
+        Seconds const samplingRate(sound->audioSamplingRate());
+        Seconds const samples = duration * samplingRate;
+        long long const count = samples.numerator() / samples.denominator();
+        duration = Seconds(count) / samplingRate;
+        size = count * sampleFrameSize_;
+    }
+    if (size > 0) {
+        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
+        std::fill_n(memory.block()->buffer(), size, silentByte());
+        unit.data.push_back(std::make_unique<DataIO::Slice>(memory.block()));
+    }
+    unit.valid = true;
+    unit.skippedByteCount = 0;
+    unit.index = {};
+    unit.index.sampleFrameSize = sampleFrameSize_;
+    unit.timecode = {};
+    unit.duration = Rate(static_cast<int>(duration.numerator()), static_cast<int>(duration.denominator()));
+}
+
+std::uint8_t WatchedAnalyzer::silentByte() const
+{
+    using GenericContainer::RP224UniversalLabels;
+    constexpr std::uint8_t A_LAW_SILENCE = 0xD5, UNSIGNED_SILENCE = 0x80;
+    if (RP224UniversalLabels::essenceContainerInfo(universalLabel()).essenceKind == RP224UniversalLabels::ESSENCE_ALAW)
+        return A_LAW_SILENCE;
+    auto const* const descriptor = package_ ? fileDescriptorForTrack(*package_, trackID_) : nullptr;
+    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
+    return sound && sound->quantizationBits() && sound->quantizationBits()->value() <= 8 ? UNSIGNED_SILENCE : 0;
+}
+
+} // namespace Jobs

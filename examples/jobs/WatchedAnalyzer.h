@@ -1,0 +1,87 @@
+#pragma once
+
+#include "Common.h"
+
+#include <Quorvel/GenericContainer/EssenceAnalyzer.h>
+
+#include <vector>
+
+namespace Jobs {
+
+/// Hands on the edit units of an analyzer and keeps account of them, so that a job knows whether all essence has
+/// arrived. Sound and data that end early can be filled up to the end of others. System items are not watched, since
+/// the container makes them itself.
+class WatchedAnalyzer final : public Quorvel::GenericContainer::EssenceAnalyzer {
+public:
+    /// `stream` is what the analyzer reads, if that has nothing but essence. It tells whether some was left out.
+    explicit WatchedAnalyzer(Analyzer analyzer, Bytes stream = nullptr);
+
+    /// Lets silence or empty elements follow the essence, until all of the other analyzers have ended.
+    void fillUpTo(std::vector<WatchedAnalyzer*> others) { others_ = std::move(others); }
+
+    EssenceAnalyzer& original() const { return *analyzer_; }
+    /// Returns how long the essence is that the analyzer has handed out, without what was filled up.
+    Seconds essenceSeconds() const { return essenceSeconds_; }
+    /// The analyzer had further edit units when the file ended.
+    bool hadMore() const { return hadMore_; }
+    /// An exception has come out of the analyzer.
+    bool hasFailed() const { return hasFailed_; }
+    /// Reads the stream to its end, and returns how many of its bytes have come into no edit unit.
+    std::uint64_t unusedBytes();
+    std::uint64_t largestEditUnit() const { return largestEditUnit_; }
+
+    bool nextEditUnit(Quorvel::GenericContainer::EditUnit& unit) override;
+    bool done() override;
+    bool finalize() override;
+    bool setMetadata(Quorvel::Metadata::PartitionMetadata& metadata,
+        Quorvel::Metadata::Structural::SourcePackage* package, unsigned int trackNumber, unsigned int trackID) override;
+
+    // The original does all else.
+    void editRate(Rate const& rate) override { analyzer_->editRate(rate); }
+    Rate editRate() const override { return analyzer_->editRate(); }
+    void maximumToSkip(unsigned long long byteCount) override { analyzer_->maximumToSkip(byteCount); }
+    unsigned long long maximumToSkip() const override { return analyzer_->maximumToSkip(); }
+    bool preload() override { return analyzer_->preload(); }
+    Quorvel::Types::UniversalLabel universalLabel() const override { return analyzer_->universalLabel(); }
+    bool isCBE() const override { return analyzer_->isCBE(); }
+    int boundedEditUnitSize() const override { return analyzer_->boundedEditUnitSize(); }
+    void boundedEditUnitSize(int size) override { analyzer_->boundedEditUnitSize(size); }
+    bool containsTemporalDependencies() const override { return analyzer_->containsTemporalDependencies(); }
+    Quorvel::Utils::TimeCode currentTimeCode() const override { return analyzer_->currentTimeCode(); }
+    unsigned char itemTypeIdentifier() const override { return analyzer_->itemTypeIdentifier(); }
+    unsigned char essenceElementType() const override { return analyzer_->essenceElementType(); }
+    unsigned int requiredKAGSize() const override { return analyzer_->requiredKAGSize(); }
+    EssenceAnalyzerType essenceAnalyzerType() override { return analyzer_->essenceAnalyzerType(); }
+    Quorvel::KLV::Key proposeKey(Quorvel::KLV::Key const& key) override { return analyzer_->proposeKey(key); }
+    void setDuration(Rate const& seconds) override { analyzer_->setDuration(seconds); }
+    Rate getDuration() const override { return analyzer_->getDuration(); }
+    void setPreChargeDuration(Rate const& seconds) override { analyzer_->setPreChargeDuration(seconds); }
+    Rate getPreChargeDuration() const override { return analyzer_->getPreChargeDuration(); }
+    unsigned char essenceElementCount(unsigned char count) override { return analyzer_->essenceElementCount(count); }
+    void validate(bool validate) override { analyzer_->validate(validate); }
+    bool validate() const override { return analyzer_->validate(); }
+    unsigned char desiredBERSize() const override { return analyzer_->desiredBERSize(); }
+    bool requiresPosTable() const override { return analyzer_->requiresPosTable(); }
+
+private:
+    template <typename Operation>
+    bool watch(Operation operation);
+    bool othersGoOn();
+    void fill(Quorvel::GenericContainer::EditUnit& unit);
+    std::uint8_t silentByte() const;
+
+    Analyzer const analyzer_;
+    Bytes const stream_;
+    std::vector<WatchedAnalyzer*> others_;
+    std::uint64_t bytes_ = 0;
+    std::uint64_t largestEditUnit_ = 0;
+    std::uint64_t sampleFrameSize_ = 0; // of PCM
+    Seconds seconds_;
+    Seconds essenceSeconds_;
+    Quorvel::Metadata::Structural::SourcePackage const* package_ = nullptr;
+    unsigned int trackID_ = 0;
+    bool hadMore_ = false;
+    bool hasFailed_ = false;
+};
+
+} // namespace Jobs
