@@ -4,7 +4,6 @@
 
 #include <Quorvel/MetaMetadata/MetaElements.h>
 #include <Quorvel/Metadata/Accessors.h>
-#include <Quorvel/Metadata/DarkParsedGroup.h>
 #include <Quorvel/Metadata/ForEachStrongReference.h>
 #include <Quorvel/Types/IdentifierKinds.h>
 #include <Quorvel/Types/OpaqueValues.h>
@@ -32,7 +31,8 @@ constexpr char16_t FLAT_TARGET[] = u"types:TargetInstance";
 
 bool isStrong(Types::Reference const& reference) { return Metadata::exactly<Types::StrongReference>(&reference); }
 
-bool isDarkGroup(Metadata::MetadataSet const& set) { return Metadata::exactly<Metadata::DarkParsedGroup>(&set); }
+/// Tells whether the dictionary does not know the set's class, as with a DarkParsedGroup and its clones.
+bool isDarkGroup(Metadata::MetadataSet const& set) { return !set.metaMetadataSet(); }
 
 bool isListOfReferences(MetaMetadata::MetaElement const& definition)
 {
@@ -91,8 +91,6 @@ void SetWriter::writeSet(Set const& set, DOMElement& parent, unsigned int depth)
         return;
     if (isDarkGroup(set))
         return writeDarkGroup(set);
-    if (!set.metaMetadataSet())
-        return;
 
     XMLName const& name = declaredName(*set.metaMetadataSet());
     DOMElement& element = appendElement(parent, name.uri16.c_str(), name.qualified16.c_str());
@@ -197,13 +195,13 @@ void SetWriter::writeNestedReference(
     if (isFilteredOut(target))
         return;
     bool const isToBeWritten = isStrong(reference) && !written_.contains(&target);
-    if (isToBeWritten && target.metaMetadataSet() && depth < MOST_NESTED_SETS)
+    if (isToBeWritten && !isDarkGroup(target) && depth < MOST_NESTED_SETS)
         return writeSet(target, property, depth);
 
     writeLink(reference, &target, property);
     if (isToBeWritten && isDarkGroup(target))
         writeSet(target, property, depth);
-    else if (isToBeWritten && target.metaMetadataSet())
+    else if (isToBeWritten)
         displaced_.push_back(&target);
 }
 
@@ -220,7 +218,7 @@ void SetWriter::writeLink(Types::Reference const& reference, Set const* target, 
     char16_t const* uri = MUX.uri;
     std::u16string name = Names::DANGLING_REFERENCE;
     char16_t const* attribute = FLAT_TARGET;
-    if (target && target->metaMetadataSet()) {
+    if (target && !isDarkGroup(*target)) {
         XMLName const& className = names_.of(*target->metaMetadataSet());
         uri = className.uri16.c_str();
         name = ambiguous_.contains(target) ? AMBIGUOUS_REFERENCE : className.qualified16 + Names::REFERENCE_SUFFIX;

@@ -166,7 +166,9 @@ Partition oddHeader()
     refer(property(preface, L"PrimaryPackage"), package);
     refer(property(storage, L"Packages"), package);
     refer(property(storage, L"Packages"), package);
-    refer(property(package, L"EssenceDescription"), addUnknownDescriptor(*metadata));
+    MetadataSet& descriptor = addUnknownDescriptor(*metadata);
+    refer(property(package, L"EssenceDescription"), descriptor);
+    descriptor.clone(true, nullptr); // The copy is no DarkParsedGroup.
 
     // The Sequence of a floating Track has the lower key, and a second floating set shares a set with the Preface.
     refer(property(addSet(*metadata, L"TimelineTrack"), L"TrackSegment"), addSet(*metadata, L"Sequence"));
@@ -199,8 +201,8 @@ TEST(XMLRoundTrip, KeepsEveryLinkAndLabelOfAnOddHeader)
         auto const tags = primer.entries();
         std::string const xml = exported(*original, nested);
         EXPECT_TRUE(primer.entries() == tags) << "The file may have this primer pack already.";
-        EXPECT_EQ(xpath(xml, "count(/*/%FloatingDarkMetadata/%DarkMetadata)"), "2");
-        EXPECT_EQ(xpath(xml, "count(/*/%FloatingDarkMetadata/%NetworkLocator)"), "1");
+        EXPECT_EQ(xpath(xml, "count(/*/%FloatingDarkMetadata/%DarkMetadata)"), "3");
+        EXPECT_EQ(xpath(xml, "count(/*/%FloatingDarkMetadata/%NetworkLocator)"), "2");
         EXPECT_EQ(xpath(xml, "count(//%Preface/*[1][local-name()='ExtensionElements']/*)"), "7");
 
         Partition const copy = readHeader(written(*imported(xml)), standardDictionary());
