@@ -123,7 +123,8 @@ TEST(TransportStream, PassesOverGapsAndEndsAtACut)
     std::string const start = times(6, packet(0x100, "a"));
     std::string const end = times(3, packet(0x100, "b"));
     EXPECT_EQ(payloadOf(start + "xGx" + end, 0x100, 3), "aaaaaabbb");
-    EXPECT_EQ(payloadOf("time" + spaced(start, "time"), 0x100, 0), "aaaaaa");
+    for (std::string const arrivalTime : {"time", "tGme"})
+        EXPECT_EQ(payloadOf(arrivalTime + spaced(start, arrivalTime), 0x100, 0), "aaaaaa") << arrivalTime;
     for (std::uint64_t const maximumToSkip : {0, 2, 100}) {
         EXPECT_EQ(payloadOf(start + std::string(500, '\0') + end, 0x100, maximumToSkip), "aaaaaabbb");
         EXPECT_THAT(failureOf([&] { payloadOf(start + std::string(500, 'x') + end, 0x100, maximumToSkip); }),

@@ -78,7 +78,11 @@ std::optional<std::uint32_t> PacketSynchronizer::moveToConfirmedSyncByte()
     for (std::uint64_t i = 0; i < std::min<std::uint64_t>(ahead->size(), LARGEST_DISTANCE); ++i) {
         for (std::uint32_t const distance : PACKET_DISTANCES) {
             if (mayBeSync(i) && mayBeSync(i + distance) && mayBeSync(i + 2 * distance)) {
-                reader_.skip(i);
+                // Arrival times keep the value of their second byte for many packets. When that is the value of the
+                // sync byte, the real one comes 3 bytes later, where no packet has such a value.
+                bool const isArrivalTime =
+                    distance == PACKET_SIZE + ARRIVAL_TIME_SIZE && mayBeSync(i + 3) && mayBeSync(i + 3 + distance);
+                reader_.skip(isArrivalTime ? i + 3 : i);
                 return distance;
             }
         }
