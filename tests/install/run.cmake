@@ -21,7 +21,7 @@ foreach(HEADER ${HEADERS})
 endforeach()
 
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR} -B ${BINARY_DIR}/host -D CMAKE_PREFIX_PATH=${PREFIX})
-run(${CMAKE_COMMAND} --build ${BINARY_DIR}/host)
+run(${CMAKE_COMMAND} --build ${BINARY_DIR}/host --parallel 4)
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR}/subproject -B ${BINARY_DIR}/subproject)
 
 function(expect HOST FILE EXPECTED_STATUS EXPECTED_TEXT)
