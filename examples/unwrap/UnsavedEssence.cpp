@@ -1,6 +1,6 @@
 #include "UnsavedEssence.h"
 
-#include "EssenceTracks.h"
+#include "../jobs/EssenceTracks.h"
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
@@ -13,6 +13,7 @@
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
+using Jobs::essenceTracksOf;
 
 namespace {
 

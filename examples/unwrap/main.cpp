@@ -1,7 +1,7 @@
 // Saves the essence of an MXF file, one file for each track of its first material package.
 
 #include "../Host.h"
-#include "EssenceTracks.h"
+#include "../jobs/EssenceTracks.h"
 #include "UnsavedEssence.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
@@ -24,6 +24,7 @@
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 using Host::withFile;
+using Jobs::essenceTracksOf;
 namespace fs = std::filesystem;
 
 namespace {
@@ -34,48 +35,6 @@ constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
 constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
 /// Essence is written in pieces of this size, which cost the system least.
 constexpr std::size_t PIECE_SIZE = 256 * 1024;
-
-/// These are the bytes of a packet that play.
-struct PlayedBytes {
-    std::uint64_t begin;
-    std::uint64_t end;
-};
-
-/// Returns the size of one sample of all channels, or 0 when the descriptor is not that of PCM.
-std::uint64_t sampleSizeOf(WAVEAudioEssenceDescriptor const& sound)
-{
-    constexpr int CODING = 11, COMPRESSED = 2; // Such labels begin with 06.0E.2B.34.04.01.01.xx.04.02.02.02.
-    Types::UniversalLabel const* const coding = sound.soundEssenceCompression();
-    bool const isPCM = !coding || (*coding)[CODING] != COMPRESSED;
-    return isPCM && sound.blockAlign() ? sound.blockAlign()->value() : 0;
-}
-
-/// PCM needs no precharge and no rollout, so it is cut to the sample. All else is decoded whole.
-PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool playsRollout)
-{
-    MXFIO::ElementReader::EditUnit const& counts = unit.editUnit;
-    std::uint64_t const size = counts.packet->length();
-    auto const* const pcm = dynamic_cast<WAVEAudioEssenceDescriptor const*>(unit.descriptor);
-    std::uint64_t const sampleSize = pcm ? sampleSizeOf(*pcm) : 0;
-    bool const isTimed = pcm && pcm->audioSamplingRate() && !pcm->audioSamplingRate()->isUndefined();
-    if (!counts.trimmed || sampleSize == 0 || !isTimed)
-        return {0, size};
-    if (unit.duration == 0)
-        return {0, 0};
-
-    // An edit unit may be a sample or a frame. The time that the played ones take tells how many samples one has.
-    std::uint32_t const rollout = playsRollout ? 0 : counts.rollout;
-    Seconds const played = Seconds(counts.duration) - counts.precharge - rollout - counts.excess;
-    Seconds const samplesPerEditUnit = unit.duration * Seconds(pcm->audioSamplingRate()->value()) / played;
-    auto const bytesOf = [&](Seconds const& editUnits) -> std::uint64_t {
-        Seconds const samples = editUnits * samplesPerEditUnit + Seconds(1, 2);
-        return samples.numerator() / samples.denominator() * sampleSize;
-    };
-    std::uint64_t const end = rollout == 0 ? size : std::min(bytesOf(counts.precharge + played), size);
-    // The precharge counts whole edit units. Where the packet begins within one, only the time that it plays is exact.
-    std::uint64_t const begin = counts.excess == 0 ? bytesOf(counts.precharge) : end - std::min(bytesOf(played), end);
-    return {std::min(begin, end), end};
-}
 
 /// This is the file of one track.
 class Output {
@@ -89,7 +48,7 @@ public:
     {
     }
 
-    void append(KLV::Packet& packet, PlayedBytes const& played, Seconds const& duration)
+    void append(KLV::Packet& packet, Jobs::PlayedBytes const& played, Seconds const& duration)
     {
         ++packets_;
         missing_ = missing_ - duration;
@@ -195,7 +154,7 @@ bool appendEssence(MXFIO::EssenceReader& essence, Templates::Rational<int> const
         // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
         bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end()) {
-            output->second->append(*unit.editUnit.packet, playedBytes(unit, essence.readRollout()),
+            output->second->append(*unit.editUnit.packet, Jobs::playedBytes(unit, essence.readRollout()),
                 isBehindEnd ? MXFIO::editUnits2Seconds(1, rate) : unit.duration);
             saved.add(*unit.editUnit.packet);
         }
@@ -272,7 +231,7 @@ void unwrap(std::string const& file, fs::path const& folder)
     if (!preface)
         throw std::runtime_error("The file has no header metadata.");
 
-    Templates::SharedPtr<MXFIO::ContentStorageProfile> const profile(new EditorProfile);
+    Templates::SharedPtr<MXFIO::ContentStorageProfile> const profile(new Jobs::EditorProfile);
     MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, profile);
     bool const isCutShort = !reader.footerPartition(); // It may be finished while it is read.
     if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
