@@ -2,7 +2,7 @@
 
 #include "Formats.h"
 
-#include "AVCAnalyzer.h"
+#include "../jobs/AVCAnalyzer.h"
 #include "Watched.h"
 
 #include <Quorvel/DataIO/SliceReader.h>
@@ -53,7 +53,8 @@ Analyzer plain(Stream const& stream, Options const& options)
 /// profile or the rate is refused all the same.
 Analyzer avc(Stream const& stream, Options const& options)
 {
-    auto analyzer = make<AVCAnalyzer>(options, Reader(new Quorvel::DataIO::SliceReader(stream)), FIRST_VIDEO_STREAM_ID);
+    auto analyzer =
+        make<Jobs::AVCAnalyzer>(options, Reader(new Quorvel::DataIO::SliceReader(stream)), FIRST_VIDEO_STREAM_ID);
     analyzer->validate(false);
     return analyzer;
 }

@@ -2,7 +2,7 @@
 
 #include "Guide.h"
 
-#include "AVCAnalyzer.h" // Copy this file from examples/wrap to your sources.
+#include "AVCAnalyzer.h" // Copy this file from examples/jobs to your sources.
 #include <Quorvel/DataIO/MultipleSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
@@ -55,7 +55,7 @@ Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& 
         return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, essence, /*d10*/ false, 0xE0);
     if (kind == L"h264") { // AVC-Intra also needs rp2027_2007_Constraints(true, false).
         SharedPtr<DataIO::SliceReader> const reader(new DataIO::SliceReader(essence));
-        auto const pictures = make<Wrap::AVCAnalyzer>(scheme, reader, 0xE0);
+        auto const pictures = make<Jobs::AVCAnalyzer>(scheme, reader, 0xE0);
         pictures->editRate(rate);
         pictures->validate(false); // Interlaced streams may change their field order.
         return pictures;

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <utility>
 
-namespace Wrap {
+namespace Jobs {
 
 /// An AVC analyzer that also takes a stream with SEI in front of its first SPS, as one that was copied out of an MP4
 /// file has. The library wants the SPS first, and `maximumToSkip` would drop the SEI with their picture timing and
@@ -62,4 +62,4 @@ private:
     std::size_t copiedBytes_ = 0;
 };
 
-} // namespace Wrap
+} // namespace Jobs
