@@ -1,6 +1,6 @@
 // The functions of this file are the code of docs/delivering.md. They use the library as a host does.
 
-#include "Editing.h"
+#include "OldEditing.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>

@@ -1,6 +1,6 @@
 // The functions of this file are the code of docs/describing.md.
 
-#include "Editing.h"
+#include "OldEditing.h"
 
 #include <Quorvel/Metadata/DMS1/DMS1MetadataKeys.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>

@@ -1,7 +1,11 @@
-// The functions of this file are the code of docs/editing.md, with that of Editing.cpp.
-
 #include "Editing.h"
 
+#include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
+#include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
+#include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
+#include <Support/FullDisk.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -9,144 +13,99 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
+namespace Quorvel::Tests {
 namespace {
 
-void rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name)
-{
-    Types::UTF16String const value(name);
-    edit(path, dictionary, [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&value); });
-}
-
-void correctPictures(wchar_t const* path, Dictionary const& dictionary)
-{
-    Types::Rational const aspectRatio(16, 9);
-    Types::UniversalLabel const maximumLuminance(
-        L"06.0e.2b.34.01.01.01.0e.04.20.04.01.01.03.00.00", Types::DOTTED_HEXADECIMAL_REPRESENTATION);
-    edit(path, dictionary, [&](auto const& metadata) {
-        for (auto const& [key, object] : *metadata)
-            if (auto* const pictures = dynamic_cast<GenericPictureEssenceDescriptor*>(object.get())) {
-                pictures->aspectRatio(&aspectRatio);
-                pictures->colorPrimaries(&ColorPrimariesULs::itu2020());
-                pictures->captureGamma(&TransferCharacteristicsULs::st2084());
-                pictures->codingEquations(&CodingEquationsULs::itu2020_ncl());
-                setProperty(*pictures, maximumLuminance, Types::UInt32(10'000'000)); // 1000 cd/m2, in units of 0.0001
-            }
-    });
-}
-
-// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00". Drop frame stays as the file has it.
-void setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
-{
-    unsigned char hours = 0, minutes = 0, seconds = 0, frames = 0;
-    if (std::sscanf(text, "%2hhu:%2hhu:%2hhu%*1[:;]%2hhu", &hours, &minutes, &seconds, &frames) != 4)
-        throw std::runtime_error("The text is no timecode.");
-    edit(path, dictionary, [&](auto const& metadata) {
-        MaterialPackage const& package = materialPackageOf(metadata.get());
-        Utils::TimeCode const old = startTimecode(package);
-        if (!old.isDefined())
-            throw std::runtime_error("The file has no timecode.");
-        int const unit = old.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
-        Utils::TimeCode const start(
-            old.frameRate(), hours, minutes, seconds, frames / unit, old.dropFrame(), frames % unit);
-        Types::Position const position(start.toFrameCounter());
-        auto& component = *getTimecodeTrack(package)->sequence()->structuralComponent(0);
-        dynamic_cast<TimecodeComponent&>(component).startTimecode(&position);
-    });
-}
-
-Change recorded(Change const& change)
-{
-    using namespace Metadata::Listeners;
-    using namespace Types::Factories;
-    Types::UUID const generation = UID::generateUUID(UID::TIME_SNAP_VERSION_4); // the same in every copy
-    return [=](SharedPtr<Metadata::PartitionMetadata> const& metadata) {
-        SharedPtr<GenerationUIDWriterListener> const author(new GenerationUIDWriterListener);
-        SharedPtr<LastModifiedDateUpdaterListener> const date(new LastModifiedDateUpdaterListener);
-        metadata->addMetadataListener(author, false);
-        metadata->addMetadataListener(date, false);
-        change(metadata);
-
-        Types::UTF16String const company(L"Company"), product(L"Product"), version(L"1.0");
-        Types::UUID const productUID(L"0a1b2c3d-4e5f-4a6b-8c7d-9e0f1a2b3c4d", Types::RFC4122_REPRESENTATION);
-        Types::Timestamp const now = TimeStamp::getCurrentDate();
-        auto& application =
-            dynamic_cast<Identification&>(*metadata->createMetadataSet(StructuralMetadataKeys::identification()));
-        application.thisGenerationUID(&generation);
-        application.companyName(&company);
-        application.productName(&product);
-        application.versionString(&version);
-        application.productUID(&productUID);
-        application.modifiedDate(&now);
-        Preface& preface = *findPreface(*metadata);
-        preface.addIdentification(preface.identificationsCount(), &application);
-        author->setIdentification(&application);
-        author->commit();
-        date->commit();
-    };
-}
-
-// The tests begin here.
+using namespace Metadata::Structural;
+using Jobs::Change, Jobs::edit, Jobs::materialPackageOf, Jobs::Notes;
+using testing::IsEmpty;
 
 class Editing : public testing::Test {
 protected:
-    Editing() { Tests::writeFile(file_, Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf"))); }
+    Editing() { writeFile(file_, readFile(dataFile(L"small-two-tracks.mxf"))); }
 
-    void renameTo(wchar_t const* name) { rename(file_.c_str(), dictionary_, name); }
+    Notes renameTo(std::wstring const& name) const { return Jobs::rename(file_.c_str(), dictionary_, name.c_str()); }
+    void change(Change const& change) const { EXPECT_THAT(edit(file_.c_str(), dictionary_, change), IsEmpty()); }
+    std::string name() const { return ffprobe("-show_entries format_tags=material_package_name", file_); }
     static std::string essenceOf(std::wstring const& file)
     {
-        return Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0 -c copy -f streamhash -");
+        return outputOf("ffmpeg -v error -i " + shellWord(file) + " -map 0 -c copy -f streamhash -");
     }
 
-    Dictionary dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
-    Tests::TemporaryFolder folder_;
-    std::wstring file_ = folder_ / L"file.mxf";
+    Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
+    TemporaryFolder const folder_;
+    std::wstring const file_ = folder_ / L"file.mxf";
+    std::wstring const undo_ = file_ + L".undo";
 };
 
 TEST_F(Editing, ChangesEveryCopyOrNone)
 {
-    auto const before = Tests::readFile(file_);
-    EXPECT_THROW(renameTo(std::wstring(4096, L'x').c_str()), std::length_error);
+    auto const before = readFile(file_);
+    EXPECT_THROW(static_cast<void>(renameTo(std::wstring(4096, L'x'))), std::length_error);
     Change const incomplete = [](auto const& metadata) {
         metadata->createMetadataSet(StructuralMetadataKeys::identification());
     };
-    EXPECT_THROW(edit(file_.c_str(), dictionary_, incomplete), std::runtime_error);
-    EXPECT_TRUE(Tests::readFile(file_) == before);
+    EXPECT_THROW(static_cast<void>(edit(file_.c_str(), dictionary_, incomplete)), std::runtime_error);
+    EXPECT_TRUE(readFile(file_) == before);
 
-    renameTo(L"Sunrise");
-    EXPECT_EQ(Tests::readFile(file_).size(), before.size());
-    EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", file_), "Sunrise\n");
+    EXPECT_THAT(renameTo(L"Sunrise"), IsEmpty());
+    EXPECT_EQ(readFile(file_).size(), before.size());
+    EXPECT_EQ(name(), "Sunrise\n");
     int copies = 0;
-    edit(file_.c_str(), dictionary_, [&](auto const& metadata) {
+    change([&](auto const& metadata) {
         EXPECT_STREQ(materialPackageOf(metadata.get()).packageName()->value(), L"Sunrise");
         ++copies;
     });
     EXPECT_EQ(copies, 2);
 
-    Tests::writeFile(file_, {});
-    EXPECT_THROW(renameTo(L"Sunrise"), std::runtime_error) << "The file has no header metadata.";
+    writeFile(file_, {});
+    EXPECT_THROW(static_cast<void>(renameTo(L"Sunrise")), std::runtime_error) << "The file has no header metadata.";
+}
+
+TEST_F(Editing, PutsTheOldBytesBackWhenTheDiskFailsBetweenTheCopies)
+{
+    auto const before = readFile(file_);
+    ASSERT_GT(before.size(), 22'000); // The second copy ends behind that.
+    {
+        FullDisk const disk(22'000);
+        EXPECT_THROW(static_cast<void>(renameTo(L"Sunrise")), std::system_error);
+    }
+    EXPECT_TRUE(readFile(file_) == before);
+    EXPECT_FALSE(std::filesystem::exists(undo_));
 }
 
 TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
 {
-    auto const before = Tests::readFile(Tests::dataFile(L"opatom-pcm.mxf"));
-    Tests::writeFile(file_, before);
-    EXPECT_THROW(renameTo(std::wstring(40'000, L'x').c_str()), Exceptions::BaseException);
-    EXPECT_TRUE(Tests::readFile(file_) == before);
+    auto const before = readFile(dataFile(L"opatom-pcm.mxf"));
+    writeFile(file_, before);
+    EXPECT_THROW(static_cast<void>(renameTo(std::wstring(40'000, L'x'))), Exceptions::BaseException);
+    EXPECT_TRUE(readFile(file_) == before);
 
-    std::string const name(61, 'x');
-    renameTo(std::wstring(61, L'x').c_str());
-    EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=material_package_name", file_), name + "\n");
+    EXPECT_THAT(renameTo(std::wstring(61, L'x')), IsEmpty());
+    EXPECT_EQ(name(), std::string(61, 'x') + "\n");
 }
 
 TEST_F(Editing, CorrectsPictures)
 {
-    Tests::ffmpeg("-f lavfi -i testsrc=s=64x64:d=0.2 -c:v libx264", file_);
-    correctPictures(file_.c_str(), dictionary_);
+    ffmpeg("-f lavfi -i testsrc=s=64x64:d=0.2 -c:v libx264", file_);
+    Types::Rational const aspectRatio(16, 9);
+    Types::UniversalLabel const maximumLuminance(
+        L"06.0e.2b.34.01.01.01.0e.04.20.04.01.01.03.00.00", Types::DOTTED_HEXADECIMAL_REPRESENTATION);
+    auto const correct = [&](GenericPictureEssenceDescriptor& pictures) {
+        pictures.aspectRatio(&aspectRatio);
+        pictures.colorPrimaries(&ColorPrimariesULs::itu2020());
+        pictures.captureGamma(&TransferCharacteristicsULs::st2084());
+        pictures.codingEquations(&CodingEquationsULs::itu2020_ncl());
+        Jobs::setProperty(pictures, maximumLuminance, Types::UInt32(10'000'000)); // 1000 cd/m2, in units of 0.0001
+    };
+    EXPECT_THAT(Jobs::correctPictures(file_.c_str(), dictionary_, correct), IsEmpty());
     std::string const properties = "display_aspect_ratio,color_space,color_transfer,color_primaries";
-    EXPECT_THAT(Tests::ffprobe("-show_entries stream=" + properties, file_),
-        testing::HasSubstr("16:9,bt2020nc,smpte2084,bt2020"));
+    EXPECT_THAT(
+        ffprobe("-show_entries stream=" + properties, file_), testing::HasSubstr("16:9,bt2020nc,smpte2084,bt2020"));
     std::string const luminance("\0\4\0\x98\x96\x80", 6); // the length and the value
-    EXPECT_THAT(Tests::readString(file_), testing::HasSubstr(luminance));
+    EXPECT_THAT(readString(file_), testing::HasSubstr(luminance));
 }
 
 TEST_F(Editing, CorrectsTheStartTimecode)
@@ -159,21 +118,21 @@ TEST_F(Editing, CorrectsTheStartTimecode)
              {"50", "01:02:03:49"}, {"60000/1001", "01:02:00;05"}}) {
         SCOPED_TRACE(rate);
         char const* const old = timecode[8] == ';' ? "'10:00:00;00'" : "10:00:00:00";
-        Tests::ffmpeg("-y -f lavfi -i testsrc=s=64x64:d=0.2:r=" + rate + " -c:v mpeg2video -timecode " + old, file_);
-        setStartTimecode(file_.c_str(), dictionary_, timecode.c_str());
-        EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", file_), timecode + "\n");
+        ffmpeg("-y -f lavfi -i testsrc=s=64x64:d=0.2:r=" + rate + " -c:v mpeg2video -timecode " + old, file_);
+        EXPECT_THAT(Jobs::setStartTimecode(file_.c_str(), dictionary_, timecode.c_str()), IsEmpty());
+        EXPECT_EQ(ffprobe("-show_entries format_tags=timecode", file_), timecode + "\n");
     }
-    EXPECT_THROW(setStartTimecode(file_.c_str(), dictionary_, "01:02:03"), std::runtime_error);
+    EXPECT_THROW(static_cast<void>(Jobs::setStartTimecode(file_.c_str(), dictionary_, "01:02:03")), std::runtime_error);
 }
 
 TEST_F(Editing, RecordsWhoHasChangedWhat)
 {
     Types::UTF16String const name(L"Sunrise");
-    Change const change = [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&name); };
-    edit(file_.c_str(), dictionary_, recorded(change));
-    EXPECT_EQ(Tests::outputOf("mediainfo --Inform='General;%Encoded_Application/String%' " + Tests::shellWord(file_)),
+    change(Jobs::recorded([&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&name); },
+        {L"Company", L"Product", L"1.0", Jobs::Application().productUID}));
+    EXPECT_EQ(outputOf("mediainfo --Inform='General;%Encoded_Application/String%' " + shellWord(file_)),
         "Company Product 1.0\n");
-    Tests::OpenFile const file(file_);
+    OpenFile const file(file_);
     Preface const& preface = file.preface();
     MaterialPackage const& package = file.materialPackage();
     Identification const* const application = preface.identification(preface.identificationsCount() - 1);
@@ -182,18 +141,16 @@ TEST_F(Editing, RecordsWhoHasChangedWhat)
     EXPECT_FALSE(*preface.lastModifiedDate() < *application->modifiedDate());
 }
 
-TEST_F(Editing, MakesRoomInACopy)
+TEST_F(Editing, MakesRoom)
 {
-    std::wstring const input = Tests::dataFile(L"op1a-mpeg2-pcm.mxf"), name(1000, L'x');
-    Tests::writeFile(file_, Tests::readFile(input));
-    EXPECT_THROW(renameTo(name.c_str()), std::length_error);
-    EXPECT_THROW(copyWithRoom(file_.c_str(), file_.c_str(), dictionary_, 64 * 1024), std::runtime_error);
-    EXPECT_TRUE(Tests::readFile(file_) == Tests::readFile(input));
-
-    copyWithRoom(input.c_str(), file_.c_str(), dictionary_, 64 * 1024);
-    renameTo(name.c_str());
+    std::wstring const input = dataFile(L"op1a-mpeg2-pcm.mxf"), longName(1000, L'x');
+    writeFile(file_, readFile(input));
+    EXPECT_THROW(static_cast<void>(renameTo(longName)), std::length_error);
+    Jobs::copyWithRoom(file_.c_str(), file_.c_str(), dictionary_, 64 * 1024);
+    EXPECT_THAT(renameTo(longName), IsEmpty());
     EXPECT_EQ(essenceOf(file_), essenceOf(input));
-    EXPECT_TRUE(Tests::OpenFile(file_).essence()->seek(1));
+    EXPECT_TRUE(OpenFile(file_).essence()->seek(1));
 }
 
 } // namespace
+} // namespace Quorvel::Tests

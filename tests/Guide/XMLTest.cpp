@@ -1,6 +1,6 @@
 // The functions of this file are the code of docs/xml.md.
 
-#include "Editing.h"
+#include "OldEditing.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/MXFIO/Reader2.h>

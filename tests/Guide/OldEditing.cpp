@@ -1,4 +1,4 @@
-#include "Editing.h"
+#include "OldEditing.h"
 
 // Sets a property that has no setter. The value must have the type of the property.
 void setProperty(Metadata::MetadataSet& set, Types::UniversalLabel const& property, Types::SimpleDataType const& value)

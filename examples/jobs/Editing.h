@@ -1,0 +1,49 @@
+#pragma once
+
+// Corrects what a finished file says about its essence. The essence itself stays as it is.
+
+#include "Common.h"
+
+#include <Quorvel/Types/UniversalLabel.h>
+
+#include <cstdint>
+#include <functional>
+
+namespace Jobs {
+
+/// Changes one copy of the header metadata.
+using Change = std::function<void(HeaderMetadata const&)>;
+
+/// Changes the header metadata of a file in place. A file may have several copies of them: this calls `change` for
+/// each, and writes all of them or none. Throws std::length_error when the file has too little room.
+///
+/// Until all is written, FILE.undo beside the file has its old bytes. When the process or the disk fails in between,
+/// the next edit puts them back first. A file takes one edit at a time.
+Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change);
+
+/// Lets a change name the application in the file, and mark what has changed with its date and author. Each time takes
+/// about 180 bytes of the room.
+Change recorded(Change const& change, Application const& application = {});
+
+/// Copies a file and gives its header metadata more room. `room` counts bytes, and must be a multiple of 65536, so that
+/// the partitions stay on their grid.
+void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room);
+
+/// Gives the programme another name.
+Notes rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name);
+
+/// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00". Drop frame stays as the file has it.
+Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text);
+
+/// Calls `correct` for the descriptors of all pictures.
+Notes correctPictures(wchar_t const* path, Dictionary const& dictionary,
+    std::function<void(Quorvel::Metadata::Structural::GenericPictureEssenceDescriptor& pictures)> const& correct);
+
+/// Sets a property that has no setter. The value must have the type of the property, which mxf-elements.xsd tells.
+void setProperty(Quorvel::Metadata::MetadataSet& set, Quorvel::Types::UniversalLabel const& property,
+    Quorvel::Types::SimpleDataType const& value);
+
+/// Removes a set with all that it owns, and the references to it. The essence of a removed track stays in the file.
+void remove(Quorvel::Metadata::PartitionMetadata& metadata, Quorvel::Metadata::MetadataSet* set);
+
+} // namespace Jobs
