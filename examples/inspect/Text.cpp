@@ -15,19 +15,13 @@ using namespace Quorvel;
 
 namespace {
 
-/// Returns text from a file as a terminal can take it: without control characters, and with surrogate pairs joined.
+/// Returns text from a file as a terminal can take it: without control characters.
 std::string printable(wchar_t const* text)
 {
-    std::wstring result;
-    for (; *text; ++text) {
-        if (text[0] >> 10 == 0x36 && text[1] >> 10 == 0x37) {
-            result += static_cast<wchar_t>(0x10000 + ((text[0] & 0x3FF) << 10) + (text[1] & 0x3FF));
-            ++text;
-        } else {
-            bool const isControl = *text < 0x20 || (*text >= 0x7F && *text < 0xA0);
-            result += isControl ? L'?' : *text;
-        }
-    }
+    std::wstring result = text;
+    std::replace_if(
+        result.begin(), result.end(),
+        [](wchar_t character) { return character < 0x20 || (character >= 0x7F && character < 0xA0); }, L'?');
     return Utils::wstringToString(result);
 }
 

@@ -1,10 +1,12 @@
 #include <Quorvel/Platform/Text.h>
 
+#include <Quorvel/ByteCoders/Surrogates.h>
 #include <Quorvel/Platform/UTF8.h>
 
 #include <cstdint>
 #include <cstring>
 #include <cwchar>
+#include <string_view>
 
 namespace Quorvel::Platform {
 
@@ -90,8 +92,8 @@ std::size_t wcstou8s(char* destination, wchar_t const* text, std::size_t capacit
 {
     std::size_t written = 0;
     char bytes[LONGEST_UTF8_CODE];
-    for (; *text; ++text) {
-        std::size_t const size = encodeUTF8(static_cast<std::uint32_t>(*text), bytes);
+    for (std::wstring_view rest = text; !rest.empty();) {
+        std::size_t const size = encodeUTF8(ByteCoders::takeCharacter(rest), bytes);
         if (destination) {
             if (size > capacity - written)
                 break;

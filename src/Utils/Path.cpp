@@ -28,9 +28,12 @@ std::wstring normalizePath(std::wstring const& path)
     for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
         end = std::min(text.find(L'/', start), text.size());
         std::wstring const component = text.substr(start, end - start);
+        // In front of all others, an empty component is the root. Behind one that was dropped, as in .//x, it is
+        // nothing.
+        bool const isNothing = component == L"." || (component.empty() && components.empty() && start > 0);
         if (component == L"..")
             goUp();
-        else if (component != L".")
+        else if (!isNothing)
             components.push_back(component);
     }
 

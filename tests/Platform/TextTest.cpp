@@ -13,6 +13,18 @@ TEST(Text, RoundTripsWhateverTheLocale)
         EXPECT_EQ(stringToWstring(wstringToString(text.c_str()).c_str()), text);
 }
 
+TEST(Text, TakesTwoSurrogatesForOneCharacter)
+{
+    std::pair<std::wstring, char const*> const rows[] = {
+        {{0xD842, 0xDFB7, L'!'}, "\U00020BB7!"},
+        {{0xD83C, 0xDFAC}, "\U0001F3AC"},
+        {{0xDFAC, 0xD83C}, "\xED\xBE\xAC\xED\xA0\xBC"}, // These are no pair.
+        {{0x1D83C, 0xDFAC}, "\U0001D83C\xED\xBE\xAC"},
+    };
+    for (auto const& [text, bytes] : rows)
+        EXPECT_EQ(wstringToString(text.c_str()), bytes);
+}
+
 TEST(Text, EndsBeforeBytesThatAreNoText)
 {
     EXPECT_EQ(stringToWstring("ab\xff"

@@ -20,6 +20,8 @@ TEST(Path, IsResolvedAsFarAsItTells)
         {L"/a/../../x", L"/x"},
         {L"a//b/", L"a//b"},
         {L"a//../x", L"x"},
+        {L".//x", L"x"},
+        {L"a/..//x", L"x"},
         {L"a\\..\\b\\x", L"b/x"},
         {L"\\\\srv\\share\\x", L"\\\\srv/share/x"},
         {L"", L""},

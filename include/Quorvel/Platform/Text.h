@@ -9,7 +9,7 @@ namespace Quorvel::Platform {
 /// UTF-8 they are taken as such; the result ends before bytes that are neither.
 std::wstring stringToWstring(char const* text);
 
-/// Returns the UTF-8 form of a wide text.
+/// Returns the UTF-8 form of a wide text. Two surrogates are one character, as in the texts of MXF files.
 std::string wstringToString(wchar_t const* text);
 
 /// Encodes whole characters as UTF-8 while they fit into `capacity` bytes, with a zero byte behind them for which

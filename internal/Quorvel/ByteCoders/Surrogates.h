@@ -21,10 +21,12 @@ constexpr void forEachUnit(std::wstring_view text, Put put)
     }
 }
 
-/// Takes the first character off a text that is not empty. A surrogate without its other half is a character too.
-constexpr char32_t takeCharacter(std::u16string_view& units)
+/// Takes the first character off a text that is not empty. A surrogate without its other half is a character too. The
+/// units may be wide characters, some of which need no surrogates.
+template <typename Unit>
+constexpr char32_t takeCharacter(std::basic_string_view<Unit>& units)
 {
-    bool const isPair = units.size() >= 2 && (units[0] & 0xFC00) == 0xD800 && (units[1] & 0xFC00) == 0xDC00;
+    bool const isPair = units.size() >= 2 && units[0] >> 10 == 0xD800 >> 10 && units[1] >> 10 == 0xDC00 >> 10;
     char32_t const character = isPair ? 0x10000 + ((units[0] & 0x3FF) << 10) + (units[1] & 0x3FF) : units[0];
     units.remove_prefix(isPair ? 2 : 1);
     return character;
