@@ -10,7 +10,8 @@ namespace Quorvel::DataIO {
 BufferAlignDataSource::BufferAlignDataSource(
     RandomAccessDataSource& source, unsigned int alignment, unsigned int bufferSize)
     : source_(source),
-      alignment_(alignment)
+      alignment_(alignment),
+      position_(source.absoluteOffset())
 {
     QUORVEL_ENFORCE(InvalidValue, alignment > 0, "align_ > 0", "Alignment must be higher than zero");
     QUORVEL_ENFORCE(
@@ -24,7 +25,7 @@ std::uint64_t BufferAlignDataSource::read(std::uint8_t* buffer, std::uint64_t si
 {
     std::uint64_t done = 0;
     while (done < size) {
-        std::uint64_t const count = readSome(buffer + done, size - done);
+        std::uint64_t const count = readSome(position_ + done, buffer + done, size - done);
         done += count;
         if (count > 0)
             continue;
@@ -32,52 +33,65 @@ std::uint64_t BufferAlignDataSource::read(std::uint8_t* buffer, std::uint64_t si
             break;
         waitForBytes();
     }
+    position_ += done;
     return done;
 }
 
-/// Reads from the buffer or, when it is used up, either fills it first or passes it by.
-std::uint64_t BufferAlignDataSource::readSome(std::uint8_t* buffer, std::uint64_t size)
+/// Reads from the buffer or, when that does not reach so far, either fills it first or passes it by.
+std::uint64_t BufferAlignDataSource::readSome(std::uint64_t position, std::uint8_t* buffer, std::uint64_t size)
 {
-    if (buffered() == 0) {
-        if (size > buffer_.size()) {
-            filled_ = used_ = 0;
+    approach(position);
+    if (!isBuffered(position)) {
+        if (source_.absoluteOffset() != position)
+            return 0; // It has not got that byte yet.
+        if (size > buffer_.size())
             return source_.read(buffer, size - size % alignment_);
-        }
         fill();
     }
-    std::uint64_t const count = std::min(size, buffered());
-    std::copy_n(buffer_.data() + used_, count, buffer);
-    used_ += count;
+    std::uint64_t const used = position - bufferStart_;
+    std::uint64_t const count = std::min(size, filled_ - used);
+    std::copy_n(buffer_.data() + used, count, buffer);
     return count;
+}
+
+/// Gets the byte at a position into the buffer, unless the source stands in front of it.
+void BufferAlignDataSource::approach(std::uint64_t position)
+{
+    if (isBuffered(position) || source_.absoluteOffset() == position)
+        return;
+    source_.seek(position - position % alignment_);
+    fill();
 }
 
 void BufferAlignDataSource::fill()
 {
-    filled_ = used_ = 0;
-    if (std::uint64_t const size = std::min<std::uint64_t>(source_.remaining(), buffer_.size()); size > 0)
-        filled_ = source_.read(buffer_.data(), size);
+    bufferStart_ = source_.absoluteOffset();
+    filled_ = 0;
+    std::uint64_t const size = std::min<std::uint64_t>(source_.remaining(), buffer_.size());
+    while (filled_ < size) {
+        std::uint64_t const count = source_.read(buffer_.data() + filled_, size - filled_);
+        if (count == 0)
+            break;
+        filled_ += count;
+    }
 }
 
 std::uint64_t BufferAlignDataSource::skip(std::uint64_t size)
 {
-    std::uint64_t const start = absoluteOffset();
+    std::uint64_t const start = position_;
     return seek(start + std::min(size, remaining())) - start;
 }
 
 std::uint64_t BufferAlignDataSource::seek(std::uint64_t absolutePosition)
 {
-    std::uint64_t const bufferEnd = source_.absoluteOffset();
-    std::uint64_t const bufferStart = bufferEnd - filled_;
-    std::uint64_t const target = std::min(absolutePosition, bufferEnd + source_.remaining());
-    if (bufferStart <= target && target <= bufferEnd) {
-        used_ = target - bufferStart;
-        return target;
+    position_ = std::min(absolutePosition, position_ + remaining());
+    try {
+        approach(position_);
+        if (!isBuffered(position_)) // The source may have fewer bytes than it counts.
+            position_ = source_.absoluteOffset();
+    } catch (...) { // The next read approaches it again.
     }
-    std::uint64_t const beyond = target % alignment_;
-    source_.seek(target - beyond);
-    fill();
-    used_ = std::min(beyond, filled_);
-    return absoluteOffset();
+    return position_;
 }
 
 } // namespace Quorvel::DataIO

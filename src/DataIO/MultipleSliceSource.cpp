@@ -45,8 +45,9 @@ bool MultipleSliceSource::findSource() const
     while (vainQuestions_ < MAX_VAIN_QUESTIONS) {
         auto const last = current_;
         current_ = switcher_->timeToSwitch(position_, current_);
-        endedByException_ = endedByException_ && current_ == last; // A switcher may keep a source that has thrown.
-        if (current_ && !endedByException_) {
+        bool const isKept = current_ == last; // A switcher may keep a source that has ended.
+        endedByException_ = endedByException_ && isKept;
+        if (current_ && !(isKept && currentHasEnded())) {
             vainQuestions_ = 0;
             return true;
         }

@@ -30,8 +30,10 @@ std::uint64_t RecordableSliceSource::skip(std::uint64_t size)
         left -= replayed;
         if (left == 0)
             return size;
-        if (!recording_)
+        if (!recording_) {
+            played_.clear();
             return size - left + source_->skip(left);
+        }
         auto slice = readSource(left);
         if (!slice || slice->size() == 0)
             return size - left;

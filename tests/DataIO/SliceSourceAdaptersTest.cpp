@@ -73,12 +73,14 @@ TEST_F(MultipleSliceSourceTest, EndsWhenFiveQuestionsBringNothing)
     EXPECT_EQ(questions, 6) << "Nobody is asked behind the end.";
 }
 
-TEST_F(MultipleSliceSourceTest, EndsWhenTheSwitcherKeepsASourceThatHasThrown)
+TEST_F(MultipleSliceSourceTest, EndsWhenTheSwitcherKeepsASourceThatHasEnded)
 {
-    Source const connection = piecesOfConnection({"01"});
-    auto source = join(std::vector<Source>(10, connection));
-    EXPECT_EQ(readAll(source), "01|");
-    EXPECT_TRUE(source.endOfStream());
+    for (Source const& kept : {pieces({"01"}), piecesOfConnection({"01"})}) {
+        auto source = join(std::vector<Source>(10, kept));
+        EXPECT_EQ(readAll(source), "01|");
+        EXPECT_TRUE(source.endOfStream());
+        EXPECT_EQ(questions, 6);
+    }
 }
 
 TEST_F(MultipleSliceSourceTest, ReadsUpToItsLimitAndSkipsBeyond)
@@ -141,6 +143,20 @@ TEST(RecordableSliceSource, RecordsWhatItSkips)
     source.clearCache();
     source.rewind();
     EXPECT_TRUE(source.endOfStream());
+}
+
+TEST(RecordableSliceSource, DropsItsRecordWhenItSkipsUnrecordedBytes)
+{
+    RecordableSliceSource source(pieces({"0123", "4567", "89"}));
+    source.record();
+    source.read(1);
+    source.stop();
+    EXPECT_EQ(source.skip(4), 4u);
+    source.record();
+    source.read(1);
+    source.rewind();
+    EXPECT_EQ(source.absoluteOffset(), 8u);
+    EXPECT_EQ(bytesOf(*source.read(1)), "89");
 }
 
 TEST(SliceSourceTee, ShowsTheSinkEveryByte)

@@ -1,5 +1,6 @@
 #include <Quorvel/DataIO/BufferAlignDataSource.h>
 #include <Quorvel/DataIO/RandomAccessDataSourceSlice.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Support/Failure.h>
 
 #include <gmock/gmock.h>
@@ -40,7 +41,9 @@ public:
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
     {
         reads.emplace_back(position_, size);
-        std::uint64_t const count = std::min(size, size_ - position_);
+        if (reads.size() == failingRead)
+            throw Exceptions::IOError("The line is busy.", __FILE__, __LINE__);
+        std::uint64_t const count = std::min({size, size_ - position_, mostAtOnce});
         std::iota(buffer, buffer + count, static_cast<std::uint8_t>(position_));
         position_ += count;
         return count;
@@ -56,6 +59,8 @@ public:
     std::uint64_t seek(std::uint64_t position) override { return position_ = std::min(position, size_); }
 
     std::vector<std::pair<std::uint64_t, std::uint64_t>> reads;
+    std::size_t failingRead = 0; // counted from 1
+    std::uint64_t mostAtOnce = MAX;
 
 private:
     mutable std::uint64_t size_;
@@ -91,6 +96,32 @@ TEST(BufferAlignDataSource, ReadsAlignedBlocks)
     EXPECT_EQ(readChecked(source, 10'000), 10'000u);
     EXPECT_THAT(media.reads, ElementsAre(Pair(4608, 9728), Pair(14'336, 4096)));
     EXPECT_EQ(source.remaining(), 20'000u - 14'608);
+}
+
+TEST(BufferAlignDataSource, NeedsNoSourceThatGivesAllAtOnce)
+{
+    Media media(20'000);
+    media.mostAtOnce = 100;
+    BufferAlignDataSource source(media, 512, 4096);
+    EXPECT_EQ(source.seek(990), 990u);
+    EXPECT_EQ(source.skip(20), 20u);
+    EXPECT_EQ(source.seek(10'239), 10'239u);
+    EXPECT_EQ(readChecked(source, 9000), 9000u);
+}
+
+TEST(BufferAlignDataSource, KeepsItsPlaceWhenTheSourceFailsOnce)
+{
+    Media media(20'000);
+    BufferAlignDataSource source(media, 512, 4096);
+    media.failingRead = 1;
+    EXPECT_EQ(source.seek(1000), 1000u);
+    EXPECT_EQ(readChecked(source, 10), 10u);
+    EXPECT_THAT(media.reads, ElementsAre(Pair(512, 4096), Pair(512, 4096)));
+
+    media.failingRead = 4; // The one before it gets only a part.
+    EXPECT_EQ(Tests::exceptionOf([&] { readChecked(source, 10'000); }), L"IOError");
+    EXPECT_EQ(source.absoluteOffset(), 1010u);
+    EXPECT_EQ(readChecked(source, 10'000), 10'000u);
 }
 
 TEST(BufferAlignDataSource, StopsAtTheEnd)
@@ -155,6 +186,13 @@ TEST(RandomAccessDataSourceSlice, StaysInItsWindow)
     media.seek(300);
     EXPECT_EQ(window.remaining(), 0u);
     EXPECT_EQ(window.read(nullptr, 10), 0u);
+
+    RandomAccessDataSourceSlice tooLong(media, 900, 2000);
+    BufferAlignDataSource source(tooLong, 1, 10);
+    source.seek(0);
+    EXPECT_EQ(source.remaining(), 100u);
+    EXPECT_EQ(readChecked(source, 500, 900), 100u);
+    EXPECT_TRUE(source.endOfStream());
 }
 
 } // namespace

@@ -11,7 +11,8 @@
 namespace Quorvel::DataIO {
 
 /// MultipleSliceSource joins the sources that a switcher names one after another into one stream. It ends when the
-/// switcher has named none five times in a row. A source that throws NotEnoughData has ended, and the next one follows.
+/// switcher has named none, or kept one that has ended, five times in a row. A source that throws NotEnoughData has
+/// ended, and the next one follows.
 ///
 /// The headers of joined WAVE files must not come in between. So the switcher names a PCMWaveReader for each file, on
 /// which `preload` was called, and one PCMToWave reads the joined sound. Where it belongs to joined pictures, each part

@@ -13,7 +13,7 @@ class RandomAccessDataSourceSlice : public RandomAccessDataSource {
 public:
     QUORVEL_CLASS_ALLOCATION;
 
-    /// The window covers the bytes [begin, end) of the source.
+    /// The window covers the bytes [begin, end) of the source, which may end before.
     RandomAccessDataSourceSlice(RandomAccessDataSource& source, std::uint64_t begin, std::uint64_t end)
         : source_(source),
           begin_(begin),
@@ -22,7 +22,7 @@ public:
     }
 
     std::uint64_t absoluteOffset() const override { return source_.absoluteOffset() - begin_; }
-    bool endOfStream() const override { return remaining() == 0; }
+    bool endOfStream() const override { return windowLeft() == 0 || source_.endOfStream(); }
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
     std::uint64_t skip(std::uint64_t size) override;
     std::uint64_t remaining() const override;
@@ -30,6 +30,8 @@ public:
     std::uint64_t seek(std::uint64_t absolutePosition) override;
 
 private:
+    std::uint64_t windowLeft() const;
+
     RandomAccessDataSource& source_;
     std::uint64_t begin_;
     std::uint64_t end_;

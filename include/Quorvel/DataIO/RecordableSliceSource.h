@@ -18,7 +18,7 @@ public:
 
     explicit RecordableSliceSource(Templates::SharedPtr<SliceSource> source) : source_(std::move(source)) {}
 
-    /// Starts and stops keeping what is delivered. The first read from the source that is not recorded drops the
+    /// Starts and stops keeping what is delivered. The first read or skip in the source that is not recorded drops the
     /// record.
     void record() { recording_ = true; }
     void stop() { recording_ = false; }
