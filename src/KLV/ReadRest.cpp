@@ -16,6 +16,14 @@ std::vector<std::uint8_t> readRest(Value& value)
     return bytes;
 }
 
+std::uint64_t readSome(Value& value, std::uint8_t* buffer, std::uint64_t size)
+{
+    std::uint64_t const got = value.readUpTo(buffer, size);
+    if (got == 0)
+        throw Exceptions::InvalidLength("Invalid data size in Value", __FILE__, __LINE__);
+    return got;
+}
+
 bool readMore(Value& value, std::uint64_t size, std::vector<std::uint8_t>& bytes)
 {
     constexpr std::uint64_t PIECE = 64 * 1024;

@@ -2,7 +2,9 @@
 
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/KLV/Reader.h>
+#include <Quorvel/Templates/Enforcement.h>
 
+#include <algorithm>
 #include <random>
 
 namespace Quorvel::Tests {
@@ -65,6 +67,14 @@ std::string const& d10ByFfmpeg()
 }
 
 std::vector<std::string> elementsByFfmpeg() { return packetsOf(d10ByFfmpeg(), "\x06\x01\x10"); }
+
+std::uint64_t ScratchedSource::read(std::uint8_t* buffer, std::uint64_t size)
+{
+    std::uint64_t const upToScratch = scratch - absoluteOffset(); // wraps behind it
+    if (upToScratch == 0)
+        QUORVEL_THROW(IOError, "The medium cannot be read.");
+    return BytesDataSource::read(buffer, std::min(size, upToScratch));
+}
 
 std::string concatenated(std::vector<std::string> const& pieces)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Quorvel/DataIO/Memory/BytesDataSource.h>
 #include <Support/Analysis.h>
 #include <Support/Essence.h>
 #include <Support/Failure.h>
@@ -10,6 +11,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 /// What the tests of sound share.
@@ -48,6 +50,14 @@ std::vector<std::string> packetsOf(std::string const& mxf, std::string const& ke
 std::string const& d10ByFfmpeg();
 /// Returns its six sound elements.
 std::vector<std::string> elementsByFfmpeg();
+
+/// Bytes of which one cannot be read, the one at `scratch`.
+struct ScratchedSource : DataIO::Memory::BytesDataSource<std::string_view> {
+    using BytesDataSource::BytesDataSource;
+    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
+
+    std::uint64_t scratch = std::string_view::npos;
+};
 
 std::string concatenated(std::vector<std::string> const& pieces);
 

@@ -7,9 +7,11 @@
 #include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
 #include <Quorvel/KLV/Value.h>
 #include <Quorvel/Metadata/Structural/GenericSoundEssenceDescriptor.h>
+#include <Quorvel/Templates/Enforcement.h>
 
 #include <functional>
 #include <map>
+#include <utility>
 
 namespace Quorvel::Tests {
 namespace {
@@ -103,6 +105,48 @@ TEST(S331MDemux, DecodesFfmpegsElementsInAnyPieces)
     EXPECT_EQ(forced.feed(elementsByFfmpeg()[0]).sound[0].substr(16, 16),
         sound.substr(7, 2) + sound.substr(10, 2) + std::string(12, '\0'));
     EXPECT_EQ(exceptionOf([] { Demux(3); }), L"InvalidValue");
+}
+
+TEST(S331MDemux, GoesOnWhereItFailedOrWithTheNextElement)
+{
+    auto const elements = elementsByFfmpeg();
+    std::string const stream = concatenated({elements[0], elements[1], elements[2]});
+    for (bool const isRepeated : {true, false}) {
+        Demux demux(2);
+        ScratchedSource source(stream);
+        source.scratch = elements[0].size() + 1000;
+        for (int i = 0; i < 3; ++i) {
+            KLV::Value value(source, elements[i].size());
+            EXPECT_EQ(exceptionOf([&] { demux.handleData(value); }), i == 1 ? L"IOError" : L"");
+            source.scratch = i == 0 ? source.scratch : std::string::npos;
+            if (isRepeated)
+                demux.handleData(value);
+        }
+        EXPECT_TRUE(demux.sound == Demux(2).feed(isRepeated ? stream : elements[0] + elements[2]).sound) << isRepeated;
+    }
+}
+
+TEST(S331MDemux, GivesAGroupWhatItHasNotReadWhenItFailed)
+{
+    struct Failing : Demux {
+        using Demux::Demux;
+        void handleGroupData(std::size_t group, KLV::Value& samples) override
+        {
+            if (group == 1 && std::exchange(fails, false)) {
+                KLV::Value start(samples, 1000);
+                Demux::handleGroupData(group, start);
+                QUORVEL_THROW(IOError, "The disk is full.");
+            }
+            Demux::handleGroupData(group, samples);
+        }
+        bool fails = true;
+    } demux(2);
+    std::string const element = elementsByFfmpeg()[0];
+    ScratchedSource source(element);
+    KLV::Value value(source, element.size());
+    EXPECT_EQ(exceptionOf([&] { demux.handleData(value); }), L"IOError");
+    demux.handleData(value);
+    EXPECT_TRUE(demux.sound == Demux(2).feed(element).sound);
 }
 
 TEST(S331MMux, MakesTheElementsThatFfmpegMakes)

@@ -8,6 +8,8 @@
 #include <Quorvel/Essence/Converters/WaveToS302M.h>
 #include <Quorvel/Essence/Wave/WaveWriter.h>
 #include <Quorvel/KLV/Value.h>
+#include <Quorvel/Templates/Enforcement.h>
+#include <Support/MemoryFile.h>
 
 #include <initializer_list>
 
@@ -149,6 +151,46 @@ TEST(WaveWriter, WritesOpenSizesAndThenTheRealOnes)
         std::string const body = "WAVE" + formatChunk + "data" + le32(sound.size()) + sound;
         EXPECT_EQ(sink.head, "RIFF" + le32(body.size()) + body);
     }
+}
+
+TEST(WaveWriter, LosesNothingWhenTheDiskIsFullForAWhile)
+{
+    struct BusySink : MemoryFile {
+        void write(std::uint8_t const* data, std::uint64_t size) override
+        {
+            if (--writesLeft == 0)
+                QUORVEL_THROW(IOError, "The disk is full.");
+            MemoryFile::write(data, size);
+        }
+        int writesLeft = 0;
+    };
+    std::string const sound = noise(6 * 2000);
+    for (int const failing : {1, 2, 3, 4, 5}) { // The first two write the header.
+        BusySink sink;
+        sink.writesLeft = failing;
+        WaveWriter writer(sink, 24, 48000, 2, 1);
+        ScratchedSource source(sound);
+        KLV::Value value(source, sound.size());
+        EXPECT_EQ(exceptionOf([&] { writer.handleData(value); }), L"IOError") << failing;
+        writer.handleData(value);
+        EXPECT_EQ(sink.bytes.size(), 68 + sound.size()) << failing;
+        EXPECT_TRUE(sink.bytes.starts_with("RIFF") && sink.bytes.ends_with(sound)) << failing;
+    }
+}
+
+TEST(WaveWriter, KeepsTheChannelsInPlaceBehindAValueThatCannotBeRead)
+{
+    MemoryFile file;
+    WaveWriter writer(file, 24, 48000, 2, 1);
+    ScratchedSource source("aaabbbcccdddeeefffgggHHH");
+    source.scratch = 7;
+    {
+        KLV::Value value(source, 18);
+        EXPECT_EQ(exceptionOf([&] { writer.handleData(value); }), L"IOError");
+    }
+    KLV::Value next(source, 6);
+    writer.handleData(next);
+    EXPECT_EQ(file.bytes.substr(68), "aaabbbc\0\0\0\0\0gggHHH"s);
 }
 
 TEST(WaveWriter, LeavesTheSizesOpenBeyond4GiB)

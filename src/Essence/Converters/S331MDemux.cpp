@@ -3,10 +3,10 @@
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/Essence/AES3/S331M/Element.h>
 #include <Quorvel/Essence/Audio/Samples.h>
+#include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/KLV/Value.h>
 
 #include <algorithm>
-#include <utility>
 
 namespace Quorvel::Essence::Converters {
 
@@ -38,13 +38,18 @@ S331MDemux::S331MDemux(std::uint8_t channelsPerGroup) : channelsPerGroup_(channe
 
 void S331MDemux::handleData(KLV::Value& element)
 {
-    while (!element.endOfStream()) {
-        std::size_t const size = std::min<std::uint64_t>(expectedSize() - received_, element.remaining());
-        element_.resize(std::max(element_.size(), received_ + size));
-        element.readValue(&element_[received_], size);
-        received_ += size;
-        if (received_ == expectedSize())
-            handleElement({element_.data(), std::exchange(received_, 0)});
+    bool const isRepeated = element.absoluteOffset() == valuePosition_ && element.remaining() == valueRest_;
+    bool const hasFailed = valueRest_ > 0 || isComplete();
+    if (hasFailed && !isRepeated)
+        beginElement();
+    for (;;) {
+        if (isComplete()) {
+            deliver();
+            beginElement();
+        }
+        if (element.endOfStream())
+            return;
+        receive(element);
     }
 }
 
@@ -54,35 +59,61 @@ std::size_t S331MDemux::expectedSize() const
     return elementSize(received_ < ElementHeader::SIZE ? 0 : ElementHeader::parse(element_.data()).sampleCount);
 }
 
-void S331MDemux::handleElement(Bytes element)
+S331MDemux::Bytes S331MDemux::rows() const { return Bytes(element_).first(received_).subspan(ElementHeader::SIZE); }
+
+void S331MDemux::beginElement()
 {
-    ElementHeader const header = ElementHeader::parse(element.data());
-    Bytes const rows = element.subspan(ElementHeader::SIZE);
-    if (rows.empty())
-        return;
-    if (validateChannelStatus_ && header.fvucpValid) {
+    received_ = 0;
+    groupsServed_ = 0;
+    bytesServed_ = 0;
+}
+
+/// Reads as much of the present element as the value has at hand.
+void S331MDemux::receive(KLV::Value& value)
+{
+    std::size_t const size = std::min<std::uint64_t>(expectedSize() - received_, value.remaining());
+    element_.resize(std::max(element_.size(), received_ + size));
+    received_ += KLV::readSome(value, &element_[received_], size);
+    valuePosition_ = value.absoluteOffset();
+    valueRest_ = value.remaining();
+    if (isComplete() && validateChannelStatus_ && ElementHeader::parse(element_.data()).fvucpValid) {
         for (unsigned group = 0; group < groups_.size(); ++group)
-            collectChannelStatus(rows, group * channelsPerGroup_, groups_[group].loader);
-    }
-    if (!std::exchange(formatsReported_, true))
-        reportFormats();
-    for (unsigned group = 0; group < groups_.size(); ++group) {
-        decodeGroup(rows, group * channelsPerGroup_, header.channelValidFlags);
-        if (isDeliveredAs16Bits(groups_[group]))
-            narrowTo16Bits(samples_);
-        DataIO::BorrowedDataSource source(samples_);
-        KLV::Value value(source, samples_.size());
-        handleGroupData(group, value);
+            collectChannelStatus(rows(), group * channelsPerGroup_, groups_[group].loader);
     }
 }
 
-void S331MDemux::reportFormats()
+/// Hands the present element to the groups that have not had it yet.
+void S331MDemux::deliver()
 {
-    for (std::uint8_t index = 0; Group const& group : groups_) {
-        if (group.loader.isComplete())
-            handleGroupFormat(index++, group.status.samplingFrequency(), group.status.sourceWordLength());
-        else
-            handleGroupFormat(index++, 0, 0);
+    if (rows().empty())
+        return;
+    for (; formatsReported_ < groups_.size(); ++formatsReported_)
+        reportFormat(formatsReported_);
+    for (; groupsServed_ < groups_.size(); ++groupsServed_, bytesServed_ = 0)
+        deliverTo(groupsServed_);
+}
+
+void S331MDemux::reportFormat(unsigned group)
+{
+    bool const isKnown = groups_[group].loader.isComplete();
+    AES3::ChannelStatus const& status = groups_[group].status;
+    handleGroupFormat(static_cast<std::uint8_t>(group), isKnown ? status.samplingFrequency() : 0,
+        isKnown ? status.sourceWordLength() : 0);
+}
+
+void S331MDemux::deliverTo(unsigned group)
+{
+    decodeGroup(rows(), group * channelsPerGroup_, ElementHeader::parse(element_.data()).channelValidFlags);
+    if (isDeliveredAs16Bits(groups_[group]))
+        narrowTo16Bits(samples_);
+    DataIO::BorrowedDataSource source(samples_);
+    source.seek(bytesServed_);
+    KLV::Value value(source, source.remaining());
+    try {
+        handleGroupData(group, value);
+    } catch (...) {
+        bytesServed_ = value.absoluteOffset();
+        throw;
     }
 }
 

@@ -1,8 +1,10 @@
 #include <Quorvel/Essence/Wave/HeaderWriting.h>
 
 #include <Quorvel/ByteCoders/Endian.h>
-#include <Quorvel/DataIO/DataSink.h>
+#include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/Essence/Riff.h>
+
+#include <algorithm>
 
 namespace Quorvel::Essence::Wave {
 
@@ -21,6 +23,13 @@ void writeField(DataIO::DataSink& sink, T value)
     std::uint8_t bytes[sizeof(T)];
     ByteCoders::storeLittleEndian(value, bytes);
     sink.write(bytes, sizeof bytes);
+}
+
+/// Chunks begin at even offsets.
+void writePadByte(DataIO::DataSink& sink)
+{
+    if (sink.absoluteOffset() % 2 != 0)
+        writeField(sink, std::uint8_t{0});
 }
 
 void writeFormatChunk(DataIO::DataSink& sink, FormatPCMChunk const& format)
@@ -48,17 +57,21 @@ void writeFormatChunk(DataIO::DataSink& sink, FormatPCMChunk const& format)
 
 void writeChunkHeader(DataIO::DataSink& sink, std::uint8_t const* chunkId, std::uint32_t size)
 {
-    if (sink.absoluteOffset() % 2 != 0)
-        writeField(sink, std::uint8_t{0});
-    sink.write(chunkId, Riff::LABEL_SIZE);
-    writeField(sink, size);
+    writePadByte(sink);
+    std::uint8_t header[Riff::CHUNK_HEADER_SIZE];
+    std::copy_n(chunkId, Riff::LABEL_SIZE, header);
+    ByteCoders::storeLittleEndian(size, header + Riff::LABEL_SIZE);
+    sink.write(header, sizeof header);
 }
 
 void writeRIFFHeaderAndFormat(DataIO::DataSink& sink, std::uint32_t riffSize, FormatPCMChunk const& format)
 {
-    writeChunkHeader(sink, RIFF_CHUNK_LABEL, riffSize);
-    sink.write(WAVE_CHUNK_LABEL, Riff::LABEL_SIZE);
-    writeFormatChunk(sink, format);
+    DataIO::Memory::MemoryDataSink header;
+    writeChunkHeader(header, RIFF_CHUNK_LABEL, riffSize);
+    header.write(WAVE_CHUNK_LABEL, Riff::LABEL_SIZE);
+    writeFormatChunk(header, format);
+    writePadByte(sink);
+    sink.write(header.rawBuffer(), header.serializedSize());
 }
 
 std::uint32_t minimalHeaderSize(std::uint16_t bitsPerSample)

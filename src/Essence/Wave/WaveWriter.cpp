@@ -5,18 +5,19 @@
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Essence/Wave/FormatChunks.h>
 #include <Quorvel/Essence/Wave/HeaderWriting.h>
+#include <Quorvel/KLV/ReadRest.h>
 #include <Quorvel/KLV/Value.h>
 #include <Quorvel/Templates/Enforcement.h>
 #include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
+#include <vector>
 
 namespace Quorvel::Essence::Wave {
 
 namespace {
 
 constexpr std::uint16_t MAXIMUM_BITS_PER_SAMPLE = 32;
-constexpr std::uint64_t COPY_BUFFER_SIZE = 4096;
 
 std::uint32_t chunkSizeOrUnknown(std::uint64_t size)
 {
@@ -46,36 +47,64 @@ void WaveWriter::writeSample(std::uint32_t sample)
 {
     std::uint8_t bytes[sizeof sample];
     ByteCoders::storeLittleEndian(sample, bytes);
+    leaveValue();
     writeSound(bytes, bytesPerSample(format_.bitsPerSample));
 }
 
-void WaveWriter::write(DataIO::Slice const& slice) { writeSound(slice.data(), slice.size()); }
+void WaveWriter::write(DataIO::Slice const& slice)
+{
+    leaveValue();
+    writeSound(slice.data(), slice.size());
+}
 
 void WaveWriter::handleData(KLV::Value& value)
 {
     writeHeader(0);
-    std::uint8_t buffer[COPY_BUFFER_SIZE];
+    bool const isRepeated = value.absoluteOffset() == valuePosition_ && value.remaining() == valueRest_;
+    if (!isRepeated)
+        leaveValue();
+    writeTaken();
     while (!value.endOfStream()) {
-        std::uint64_t const size = std::min(value.remaining(), COPY_BUFFER_SIZE);
-        value.readValue(buffer, size);
-        writeSound(buffer, size);
+        takenSize_ = KLV::readSome(value, taken_.data(), std::min<std::uint64_t>(value.remaining(), taken_.size()));
+        valuePosition_ = value.absoluteOffset();
+        valueRest_ = value.remaining();
+        writeTaken();
     }
+}
+
+void WaveWriter::writeTaken()
+{
+    if (takenSize_ > 0)
+        writeSound(taken_.data(), takenSize_);
+    takenSize_ = 0;
+}
+
+/// Makes sure that what comes next begins a sample frame, also when a value has failed and is given up.
+void WaveWriter::leaveValue()
+{
+    writeTaken();
+    if (std::uint64_t const missing = valueRest_ % format_.numberBlockAlign; missing > 0)
+        writeSound(std::vector<std::uint8_t>(missing).data(), missing);
+    valueRest_ = 0;
 }
 
 void WaveWriter::writeHeader(std::uint32_t dataSize)
 {
-    if (headerWritten_)
-        return;
     std::uint64_t const size = dataSize == 0 ? UNKNOWN_CHUNK_SIZE : dataSize;
-    writeRIFFHeaderAndFormat(sink_, chunkSizeOrUnknown(headerSize() + size), format_);
-    writeAdditionalChunks();
-    Wave::writeChunkHeader(sink_, DATA_CHUNK_LABEL, chunkSizeOrUnknown(size));
-    headerWritten_ = true;
+    // When a part fails, a repeated call goes on with it.
+    for (; headerPartsWritten_ < 3; ++headerPartsWritten_) {
+        if (headerPartsWritten_ == 0)
+            writeRIFFHeaderAndFormat(sink_, chunkSizeOrUnknown(headerSize() + size), format_);
+        else if (headerPartsWritten_ == 1)
+            writeAdditionalChunks();
+        else
+            Wave::writeChunkHeader(sink_, DATA_CHUNK_LABEL, chunkSizeOrUnknown(size));
+    }
 }
 
 void WaveWriter::updateHeader()
 {
-    headerWritten_ = false;
+    headerPartsWritten_ = 0;
     writeHeader(chunkSizeOrUnknown(dataBytesWritten_));
 }
 

@@ -35,10 +35,12 @@ public:
     /// element holds a whole channel status block and validateChannelStatus() is set.
     virtual void handleGroupFormat(
         std::uint8_t group, Templates::Rational<int> const& samplingFrequency, std::uint8_t sourceWordLength) = 0;
-    /// Is called for each group of each element. The value is valid during the call only.
+    /// Is called for each group of each element. The value is valid during the call only. When this throws, a repeated
+    /// `handleData` calls it again with what it has not read.
     virtual void handleGroupData(std::size_t group, KLV::Value& samples) = 0;
 
     /// Reads the value to its end. An element may be spread over several values, and a value may hold several elements.
+    /// A call that fails can be repeated. When another value comes instead, that begins a new element.
     void handleData(KLV::Value& element);
 
     /// Samples that are marked as not valid, and those of channels that are, come out as negative full scale (not as
@@ -63,8 +65,13 @@ private:
     using Bytes = std::span<std::uint8_t const>;
 
     std::size_t expectedSize() const;
-    void handleElement(Bytes element);
-    void reportFormats();
+    bool isComplete() const { return received_ == expectedSize(); }
+    Bytes rows() const;
+    void beginElement();
+    void receive(KLV::Value& value);
+    void deliver();
+    void deliverTo(unsigned group);
+    void reportFormat(unsigned group);
     void decodeGroup(Bytes rows, unsigned firstChannel, std::uint8_t channelValidFlags);
     bool isDeliveredAs16Bits(Group const& group) const;
 
@@ -72,8 +79,14 @@ private:
     std::deque<Group> groups_;
     std::vector<std::uint8_t> element_;
     std::size_t received_ = 0; // The bytes at the start of element_ that have arrived.
+    // This is where the last value stood then, and the number of bytes that it still had. A repeated call finds it
+    // there.
+    std::uint64_t valuePosition_ = 0;
+    std::uint64_t valueRest_ = 0;
     std::vector<std::uint8_t> samples_;
-    bool formatsReported_ = false;
+    unsigned formatsReported_ = 0;
+    unsigned groupsServed_ = 0;     // These groups have had the present element.
+    std::uint64_t bytesServed_ = 0; // The next group has read so much of it.
     bool ignoreValidChannelFlag_ = false;
     bool validateChannelStatus_ = false;
     bool downQuantize_ = false;

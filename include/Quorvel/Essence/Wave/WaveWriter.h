@@ -3,6 +3,8 @@
 #include <Quorvel/Essence/Wave/Chunks.h>
 #include <Quorvel/Utils/ClassAllocation.h>
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
 
 namespace Quorvel::DataIO {
@@ -18,6 +20,8 @@ namespace Quorvel::Essence::Wave {
 
 /// Writes a WAVE stream to a sink, which must outlive the writer. The header goes out in front of the first byte of
 /// sound, with sizes that say "not known"; updateHeader() writes it again with the real ones.
+///
+/// When the sink or a value fails, the call can be repeated and no sound is lost.
 class WaveWriter {
 public:
     QUORVEL_CLASS_ALLOCATION;
@@ -31,7 +35,8 @@ public:
     /// Writes one sample of one channel: as many of the low bytes of `sample` as the bit depth needs.
     void writeSample(std::uint32_t sample);
     void write(DataIO::Slice const& slice);
-    /// Copies the rest of the value. Throws InvalidLength when its source ends before the value does.
+    /// Copies the rest of the value. Throws InvalidLength when its source ends before the value does. When other sound
+    /// follows a value that has failed, zeros take the place of what its last sample frame lacks.
     void handleData(KLV::Value& value);
 
     /// Writes the header unless it has been written. A `dataSize` of 0 is written as "not known".
@@ -52,11 +57,19 @@ protected:
 
 private:
     void writeSound(std::uint8_t const* bytes, std::uint64_t size);
+    void writeTaken();
+    void leaveValue();
 
     DataIO::DataSink& sink_;
     FormatPCMChunk format_;
     std::uint64_t dataBytesWritten_ = 0;
-    bool headerWritten_ = false;
+    int headerPartsWritten_ = 0;
+    // These bytes were taken out of a value, and the sink has yet to get them.
+    std::array<std::uint8_t, 4096> taken_;
+    std::size_t takenSize_ = 0;
+    // This is where that value stood then, and the number of bytes that it still had. A repeated call finds it there.
+    std::uint64_t valuePosition_ = 0;
+    std::uint64_t valueRest_ = 0;
 };
 
 } // namespace Quorvel::Essence::Wave

@@ -10,6 +10,8 @@ class DataSink;
 
 namespace Quorvel::Essence::Wave {
 
+// A call that fails can be repeated, since what these functions write reaches the sink in one piece.
+
 /// Writes the four bytes of `chunkId` and the size, behind a pad byte when the sink stands at an odd offset.
 void writeChunkHeader(DataIO::DataSink& sink, std::uint8_t const* chunkId, std::uint32_t size);
 
