@@ -9,7 +9,7 @@ class DataSink {
 public:
     virtual ~DataSink() = default;
 
-    /// Stores all the bytes or throws.
+    /// Stores all the bytes, or throws and has taken none. Whoever repeats a call that has failed gives them again.
     virtual void write(std::uint8_t const* data, std::uint64_t size) = 0;
     /// Returns the position at which the next byte will be stored.
     virtual std::uint64_t absoluteOffset() const = 0;

@@ -6,7 +6,7 @@ namespace Quorvel::DataIO {
 
 /// DataSource is a stream of bytes to read from. The end of the data is never an error: counts come back short instead.
 /// A source that fails throws IOError or an exception of the host's own. NotEnoughData would pass for the end of the
-/// data.
+/// data. One that cannot seek then throws at every later call. Otherwise the lost bytes may go unnoticed.
 class DataSource {
 public:
     virtual ~DataSource() = default;

@@ -24,9 +24,11 @@ public:
     SequentialReader(DataIO::DataSource& source, Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
     virtual ~SequentialReader() = default;
 
-    /// Reads one packet, or a partition pack with its header metadata, and calls its handler. Returns false at the end
-    /// of the stream, wherever that comes: it has come whole when `handleRIP` was called. Throws KeyNotFound when no
-    /// key starts within `maximumToSkip` bytes.
+    /// Reads one packet, or a partition pack with its header metadata, and calls its handler. Throws KeyNotFound when
+    /// no key starts within `maximumToSkip` bytes. Give 0: with more it passes over missing data in silence.
+    ///
+    /// Returns false at the end of the stream, wherever that comes. The stream has come whole when `maximumToSkip` was
+    /// 0, nothing was thrown and `handleRIP` was called. Only the loss of whole packets does not show so.
     ///
     /// When the source or a handler fails, part of the stream is lost, and every later call throws InvalidState. After
     /// an exception of the library that only finds fault with the data, the next call goes on.

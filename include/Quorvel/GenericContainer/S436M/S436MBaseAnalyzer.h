@@ -11,7 +11,7 @@ class S436MMetadataCollector;
 
 /// The base of the analyzers for the ANC and VBI data of SMPTE ST 436. The input is the values of its elements, one
 /// behind the other, and each is handed on unchanged as an edit unit. A frame without packets or lines needs an element
-/// too, which is two zero bytes.
+/// too, which is two zero bytes. So cut off padding behind the last packet, or it counts as further frames.
 ///
 /// An element begins with the number of its packets (2 bytes). All numbers are big-endian. For each packet follow
 /// - its line (2 bytes);

@@ -6,6 +6,9 @@
 /// properties of that. Texts and languages are a `Types::UTF16String`, what is present or not a `Types::Boolean`, and
 /// kinds, to which the presence of signing belongs, a `Types::UInt8`. The year and the number of parts are a
 /// `Types::UInt16`, the picture ratio is a `Types::Rational`, and the date a `Types::Timestamp`.
+///
+/// At the end an `AS11Creator` overwrites the FPA pass, the starts of the line-up and the ident clock, and the totals:
+/// they come from its options and the programme parts.
 namespace Quorvel::Metadata::AS11::UKDPPMetadataKeys {
 
 inline constexpr SchemeKey<"01.0d.0c.01.01.01.00.00.00"> udkpp_scheme;
@@ -23,7 +26,7 @@ inline constexpr PropertyKey<"01.0d.0c.01.01.01.01.0a.00"> ukdpp_3d;
 /// 0 is side by side, 1 is dual, 2 is the left eye only, and 3 is the right eye only.
 inline constexpr PropertyKey<"01.0d.0c.01.01.01.01.0b.00"> ukdpp_3d_type;
 inline constexpr PropertyKey<"01.0d.0c.01.01.01.01.0c.00"> ukdpp_product_placement;
-/// This is one of `FPA_PASS`.
+/// This is one of `FPA_PASS`. `AS11Creator::setFPAPass` overwrites it.
 inline constexpr PropertyKey<"01.0d.0c.01.01.01.01.0d.00"> ukdpp_fpa_pass;
 inline constexpr PropertyKey<"01.0d.0c.01.01.01.01.0e.00"> ukdpp_fpa_manufacturer;
 inline constexpr PropertyKey<"01.0d.0c.01.01.01.01.0f.00"> ukdpp_fpa_version;

@@ -66,7 +66,7 @@ public:
     Types::UInt32 const* activeYOffset() const;
     void activeYOffset(Types::UInt32 const* value);
 
-    /// Returns the ratio of width to height of the picture as it is shown.
+    /// Returns the ratio of width to height of the picture as it is shown. A ratio of 0 says that it is not known.
     Types::Rational const* aspectRatio() const;
     void aspectRatio(Types::Rational const* value);
 
