@@ -43,6 +43,8 @@ void S331MDemux::handleData(KLV::Value& element)
     if (hasFailed && !isRepeated)
         beginElement();
     for (;;) {
+        valuePosition_ = element.absoluteOffset();
+        valueRest_ = element.remaining();
         if (isComplete()) {
             deliver();
             beginElement();
@@ -74,8 +76,6 @@ void S331MDemux::receive(KLV::Value& value)
     std::size_t const size = std::min<std::uint64_t>(expectedSize() - received_, value.remaining());
     element_.resize(std::max(element_.size(), received_ + size));
     received_ += KLV::readSome(value, &element_[received_], size);
-    valuePosition_ = value.absoluteOffset();
-    valueRest_ = value.remaining();
     if (isComplete() && validateChannelStatus_ && ElementHeader::parse(element_.data()).fvucpValid) {
         for (unsigned group = 0; group < groups_.size(); ++group)
             collectChannelStatus(rows(), group * channelsPerGroup_, groups_[group].loader);

@@ -63,12 +63,13 @@ void WaveWriter::handleData(KLV::Value& value)
     bool const isRepeated = value.absoluteOffset() == valuePosition_ && value.remaining() == valueRest_;
     if (!isRepeated)
         leaveValue();
-    writeTaken();
-    while (!value.endOfStream()) {
-        takenSize_ = KLV::readSome(value, taken_.data(), std::min<std::uint64_t>(value.remaining(), taken_.size()));
+    for (;;) {
         valuePosition_ = value.absoluteOffset();
         valueRest_ = value.remaining();
         writeTaken();
+        if (value.endOfStream())
+            return;
+        takenSize_ = KLV::readSome(value, taken_.data(), std::min<std::uint64_t>(valueRest_, taken_.size()));
     }
 }
 

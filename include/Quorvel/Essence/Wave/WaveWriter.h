@@ -67,7 +67,7 @@ private:
     // These bytes were taken out of a value, and the sink has yet to get them.
     std::array<std::uint8_t, 4096> taken_;
     std::size_t takenSize_ = 0;
-    // This is where that value stood then, and the number of bytes that it still had. A repeated call finds it there.
+    // This is where the last value stood, and the number of bytes that it still had. A repeated call finds it there.
     std::uint64_t valuePosition_ = 0;
     std::uint64_t valueRest_ = 0;
 };
