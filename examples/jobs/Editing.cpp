@@ -1,5 +1,7 @@
 #include "Editing.h"
 
+#include "Overwriting.h"
+
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
@@ -9,150 +11,55 @@
 #include <Quorvel/Metadata/Listeners/GenerationUIDWriterListener.h>
 #include <Quorvel/Metadata/Listeners/LastModifiedDateUpdaterListener.h>
 #include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
+#include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
 #include <Quorvel/Types/Factories/UID.h>
+#include <Quorvel/Types/OpaqueValues.h>
 #include <Quorvel/Utils/Padding.h>
-#include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdio>
 #include <map>
+#include <optional>
+#include <set>
 #include <stdexcept>
-#include <system_error>
+#include <string_view>
 #include <utility>
 
 namespace Jobs {
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
-namespace fs = std::filesystem;
-
-// Writing all or nothing
-
-namespace {
-
-/// The header metadata of one partition, as they stand in the file and as they shall stand there.
-struct Copy {
-    std::uint64_t place;
-    std::vector<std::uint8_t> before;
-    std::vector<std::uint8_t> after;
-};
-
-std::vector<std::uint8_t> readExactly(DataIO::RandomAccessDataSource& source, std::uint64_t size)
-{
-    if (size > source.remaining())
-        throw std::runtime_error("The file is cut short.");
-    std::vector<std::uint8_t> bytes(size);
-    source.read(bytes.data(), size);
-    return bytes;
-}
-
-void write(std::wstring const& path, std::vector<Copy> const& copies, std::vector<std::uint8_t> Copy::*bytes)
-{
-    DataIO::File::FileDataSink sink(path.c_str(), /*append*/ true, -1); // The file keeps its other bytes.
-    for (Copy const& copy : copies) {
-        sink.seek(copy.place);
-        sink.write((copy.*bytes).data(), (copy.*bytes).size());
-    }
-    if (!sink.flush()) // A file server may tell only now that it is full.
-        throw std::system_error(errno, std::generic_category());
-}
-
-/// Returns where the old bytes are until all new ones are written.
-std::wstring undoFile(std::wstring const& path)
-{
-    return Utils::stringToWstring(fs::weakly_canonical(Utils::wstringToString(path)).string()) + L".undo";
-}
-
-void saveForUndo(std::wstring const& path, std::vector<Copy> const& copies)
-{
-    OutputFile file(undoFile(path));
-    for (Copy const& copy : copies) {
-        std::uint64_t const numbers[] = {copy.place, copy.before.size()};
-        file.sink().write(reinterpret_cast<std::uint8_t const*>(numbers), sizeof numbers);
-        file.sink().write(copy.before.data(), copy.before.size());
-        file.sink().write(copy.after.data(), copy.after.size());
-    }
-    file.finish();
-}
-
-std::vector<Copy> loadForUndo(std::wstring const& path)
-{
-    DataIO::File::FileDataSource file(undoFile(path).c_str(), -1);
-    std::vector<Copy> copies;
-    while (!file.endOfStream()) {
-        std::uint64_t numbers[2];
-        file.read(reinterpret_cast<std::uint8_t*>(numbers), sizeof numbers);
-        auto before = readExactly(file, numbers[1]);
-        copies.push_back({numbers[0], std::move(before), readExactly(file, numbers[1])});
-    }
-    return copies;
-}
-
-/// Tells whether an edit has ended before its end. Otherwise the file is whole, or it is another one by now.
-bool isHalfWritten(std::wstring const& path, std::vector<Copy> const& copies)
-{
-    DataIO::File::FileDataSource file(path.c_str(), -1);
-    bool isWhole = true;
-    for (auto const& [place, before, after] : copies) {
-        if (file.seek(place) != place || file.remaining() < after.size())
-            return false;
-        auto const bytes = readExactly(file, after.size());
-        for (std::size_t i = 0; i < bytes.size(); ++i)
-            if (bytes[i] != before[i] && bytes[i] != after[i])
-                return false;
-        isWhole = isWhole && bytes == after;
-    }
-    return !isWhole;
-}
-
-/// Puts back the old bytes when an edit has been interrupted.
-void undoHalfAnEdit(std::wstring const& path)
-{
-    fs::path const undo = Utils::wstringToString(undoFile(path));
-    if (!fs::exists(undo))
-        return;
-    auto const copies = loadForUndo(path);
-    if (isHalfWritten(path, copies))
-        write(path, copies, &Copy::before);
-    fs::remove(undo);
-}
-
-void writeAllOrNone(std::wstring const& path, std::vector<Copy> const& copies)
-{
-    saveForUndo(path, copies);
-    try {
-        write(path, copies, &Copy::after);
-    } catch (...) {
-        try {
-            undoHalfAnEdit(path);
-        } catch (...) {
-            throw std::runtime_error(
-                "The disk has failed, and the header metadata are half changed. The next edit puts "
-                "back the old ones, which are in " +
-                Utils::wstringToString(undoFile(path)) + ".");
-        }
-        throw;
-    }
-    fs::remove(Utils::wstringToString(undoFile(path)));
-}
-
-} // namespace
-
-// Changing the header metadata
 
 namespace {
 
 /// What has been read of the header metadata of a partition.
 struct Contents {
     HeaderMetadata metadata;
-    DataIO::Memory::MemoryDataSink damagedSets; // They stay as they are.
-    std::uint64_t foreignBytes = 0;             // that are no SMPTE packet
+    std::vector<std::uint8_t> untouched; // packets that are damaged or unknown, which stay as they are
+    std::uint64_t foreignBytes = 0;      // that are no SMPTE packet
 };
+
+/// Adds a set to the metadata, or returns false when it cannot be read as a whole.
+bool load(Metadata::PartitionMetadata& metadata, KLV::Packet& packet)
+{
+    if (packet.key().localTagFieldLength() != 2 || packet.key().lengthFieldLength() == 0)
+        return false;
+    try {
+        Metadata::MetadataSet const& set = *metadata.load(packet);
+        if (set.serializedSize(/*withInvalid*/ true) == packet.klvLength())
+            return true;
+        if (!set.instanceUID())
+            throw std::runtime_error("The header metadata are damaged.");
+        metadata.removeMetadataSet(*set.instanceUID());
+    } catch (Exceptions::InvalidLength const&) {
+    } catch (Exceptions::InvalidMetadataSet const&) {
+    }
+    return false;
+}
 
 Contents read(std::vector<std::uint8_t> const& bytes, Dictionary const& dictionary)
 {
@@ -169,15 +76,8 @@ Contents read(std::vector<std::uint8_t> const& bytes, Dictionary const& dictiona
         KLV::Key const& key = packet->key();
         if (size > bytes.size() - start || KLV::isEssence(key) || Packs::isPartitionPack(key))
             throw std::runtime_error("The partition does not tell rightly where its header metadata end.");
-        if (KLV::isFillItem(key))
-            continue;
-        try {
-            contents.metadata->load(*packet);
-        } catch (Exceptions::InvalidLength const&) {
-            contents.damagedSets.write(bytes.data() + start, size);
-        } catch (Exceptions::InvalidMetadataSet const&) {
-            contents.damagedSets.write(bytes.data() + start, size);
-        }
+        if (!KLV::isFillItem(key) && !load(*contents.metadata, *packet))
+            contents.untouched.insert(contents.untouched.end(), &bytes[start], &bytes[start] + size);
     }
     return contents;
 }
@@ -198,45 +98,231 @@ std::vector<std::uint8_t> serialize(Contents const& contents, std::uint64_t room
     tags.primer()->serialize(sink);
     metadata.serialize(sink, /*withDark*/ true, Metadata::PartitionMetadata::ForwardReferencesDepthFirst,
         /*withPrimer*/ false);
-    sink.write(contents.damagedSets.rawBuffer(), contents.damagedSets.serializedSize());
+    sink.write(contents.untouched.data(), contents.untouched.size());
     if (sink.serializedSize() + SMALLEST_FILL > room)
         throw std::length_error("The file has too little room for this change.");
     Utils::writeFillKLV(sink, room - sink.serializedSize(), 4);
     return {sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()};
 }
 
+/// Returns values that no picture can have.
+std::set<std::string> impossibleValues(Metadata::PartitionMetadata const& metadata)
+{
+    std::set<std::string> values;
+    for (auto const& [key, set] : metadata)
+        if (auto const* const pictures = dynamic_cast<GenericPictureEssenceDescriptor const*>(set.get())) {
+            if (auto const* const ratio = pictures->aspectRatio();
+                ratio && (ratio->numerator() <= 0 || ratio->denominator() <= 0))
+                values.insert("the aspect ratio " + std::to_string(ratio->numerator()) + "/" +
+                              std::to_string(ratio->denominator()));
+            if (auto const* const field = pictures->fieldDominance();
+                field && field->value() != 1 && field->value() != 2)
+                values.insert("the field dominance " + std::to_string(field->value()));
+        }
+    return values;
+}
+
+std::optional<Types::UUID> identityOfPreface(Metadata::PartitionMetadata const& metadata)
+{
+    Preface const* const preface = findPreface(metadata);
+    return preface && preface->instanceUID() ? std::optional(*preface->instanceUID()) : std::nullopt;
+}
+
+/// Calls `change`, and throws when it does harm.
+void apply(Change const& change, Contents& contents)
+{
+    Metadata::PartitionMetadata const& metadata = *contents.metadata;
+    auto const status = Metadata::verifyPartitionMetadataStatus(metadata, true);
+    auto const values = impossibleValues(metadata);
+    auto const preface = identityOfPreface(metadata);
+    change(contents.metadata);
+    if (Metadata::verifyPartitionMetadataStatus(metadata, true) < status)
+        throw std::runtime_error("The change leaves a required property without a value.");
+    for (std::string const& value : impossibleValues(metadata))
+        if (!values.contains(value))
+            throw std::runtime_error("The change gives pictures an impossible value: " + value + ".");
+    if (identityOfPreface(metadata) != preface) // All has been replaced, as by an import of XML.
+        contents.untouched.clear();
+}
+
 } // namespace
 
 Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
 {
-    undoHalfAnEdit(path);
+    undoHalfWritten(path);
     DataIO::File::FileDataSource file(path, -1);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP(); // This tells where the partitions are, so that the essence need not be walked through.
-    std::vector<Copy> copies;
+    std::vector<Replacement> copies;
     std::uint64_t foreignBytes = 0;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
+        std::uint64_t const place = partition->metadataAbsoluteOffset();
         std::uint64_t const room = partition->partitionPack().headerByteCount();
         if (room == 0)
             continue;
-        file.seek(partition->metadataAbsoluteOffset());
-        auto before = readExactly(file, room);
-        Contents const contents = read(before, dictionary);
+        if (file.seek(place) != place || room > file.remaining())
+            throw std::runtime_error("The file is cut short within its header metadata.");
+        std::vector<std::uint8_t> before(room);
+        file.read(before.data(), room);
+        Contents contents = read(before, dictionary);
         foreignBytes = std::max(foreignBytes, contents.foreignBytes);
-        auto const status = Metadata::verifyPartitionMetadataStatus(*contents.metadata, true);
-        change(contents.metadata);
-        if (Metadata::verifyPartitionMetadataStatus(*contents.metadata, true) < status)
-            throw std::runtime_error("The change leaves a required property without a value.");
-        copies.push_back({partition->metadataAbsoluteOffset(), std::move(before), serialize(contents, room)});
+        apply(change, contents);
+        copies.push_back({place, std::move(before), serialize(contents, room)});
     }
     if (copies.empty())
         throw std::runtime_error("The file has no header metadata.");
-    writeAllOrNone(path, copies);
+    overwrite(path, copies);
     if (foreignBytes == 0)
         return {};
     return {"The header metadata had " + std::to_string(foreignBytes) +
             " bytes that are no SMPTE set, such as the object directory of an editor. They were left out."};
 }
+
+// Making room
+
+namespace {
+
+/// Moves the partitions of a file apart, so that those with header metadata get more room.
+class Spread {
+public:
+    /// `room` keeps the partitions on the KLV alignment grid.
+    Spread(MXFIO::Reader& reader, std::uint64_t room) : reader_(reader), room_(room)
+    {
+        std::uint64_t added = 0;
+        for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
+            Packs::PartitionPack const& pack = partition->partitionPack();
+            places_[pack.thisPartition()] = pack.thisPartition() + added;
+            added += roomFor(pack);
+        }
+        if (added == 0)
+            throw std::runtime_error("The file has no header metadata.");
+    }
+
+    std::uint64_t roomFor(Packs::PartitionPack const& pack) const { return pack.headerByteCount() > 0 ? room_ : 0; }
+
+    Packs::PartitionPack moved(Packs::PartitionPack pack) const
+    {
+        pack.headerByteCount(pack.headerByteCount() + roomFor(pack));
+        pack.thisPartition(newPlace(pack.thisPartition()));
+        pack.previousPartition(newPlace(pack.previousPartition()));
+        pack.footerPartition(newPlace(pack.footerPartition()));
+        return pack;
+    }
+
+private:
+    std::uint64_t newPlace(std::uint64_t place) const
+    {
+        if (auto const found = places_.find(place); found != places_.end())
+            return found->second;
+        DataIO::RandomAccessDataSource const& source = reader_.source();
+        if (place >= source.absoluteOffset() + source.remaining())
+            return 0; // The file was cut short, and has lost that partition.
+        throw std::runtime_error("The file is damaged between its partitions.");
+    }
+
+    MXFIO::Reader& reader_;
+    std::uint64_t room_;
+    std::map<std::uint64_t, std::uint64_t> places_; // the new ones by the old ones
+};
+
+void copyUpTo(std::uint64_t end, DataIO::DataSource& source, DataIO::DataSink& sink)
+{
+    std::vector<std::uint8_t> buffer(1024 * 1024);
+    while (source.absoluteOffset() < end) {
+        std::uint64_t const size = std::min<std::uint64_t>(buffer.size(), end - source.absoluteOffset());
+        if (source.read(buffer.data(), size) < size)
+            throw std::runtime_error("The file is cut short.");
+        sink.write(buffer.data(), size);
+    }
+}
+
+} // namespace
+
+void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
+{
+    constexpr std::uint64_t LARGEST_GRID = 65536;
+    DataIO::File::FileDataSource file(input, -1);
+    DataIO::File::FileDataSource bytes(input, 0); // The reader moves `file`, so the copy has a source of its own.
+    MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    std::uint64_t const end = bytes.remaining() - (reader.loadRIP() ? reader.rip()->serializedSize() : 0);
+    Spread const spread(reader, (room + LARGEST_GRID - 1) / LARGEST_GRID * LARGEST_GRID);
+
+    OutputFile copy(output);
+    Packs::RandomIndexPack indexPack;
+    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
+        Packs::PartitionPack const& old = partition->partitionPack();
+        Packs::PartitionPack const pack = spread.moved(old);
+        copyUpTo(partition->partitionAbsoluteOffset(), bytes, copy.sink());
+        if (copy.sink().absoluteOffset() != reader.runInLength() + pack.thisPartition())
+            throw std::runtime_error("The partitions do not lie where the file says.");
+        pack.serialize(copy.sink());
+        bytes.skip(old.serializedSize());
+        indexPack.add(pack.bodySID(), pack.thisPartition());
+        if (spread.roomFor(old) > 0) {
+            copyUpTo(partition->indexTableAbsoluteOffset(), bytes, copy.sink());
+            Utils::writeFillKLV(copy.sink(), spread.roomFor(old), 4);
+        }
+    }
+    copyUpTo(end, bytes, copy.sink());
+    if (reader.rip())
+        indexPack.serialize(copy.sink());
+    copy.finish();
+}
+
+// Who has changed what
+
+namespace {
+
+/// Returns the bytes of a value. Of references only their number counts, since an import of XML gives all sets new
+/// identities.
+std::string bytesOf(Metadata::Element const& element)
+{
+    std::string bytes;
+    auto const append = [&](Types::SimpleDataType const& value) {
+        bytes.append(reinterpret_cast<char const*>(value.rawBuffer()), value.serializedSize());
+    };
+    if (auto const* const simple = dynamic_cast<Metadata::SimpleElement const*>(&element))
+        append(*simple->value());
+    else if (auto const* const list = dynamic_cast<Metadata::CollectionElement const*>(&element))
+        for (unsigned int i = 0; i < list->size(); ++i)
+            append(list->at(i));
+    else if (auto const* const sets = dynamic_cast<Metadata::CollectionReferenceElement const*>(&element))
+        bytes.resize(sets->size());
+    return bytes;
+}
+
+/// Returns what a set says itself.
+std::map<Types::UniversalLabel, std::string> contentOf(Metadata::MetadataSet const& set)
+{
+    std::map<Types::UniversalLabel, std::string> content;
+    for (auto const& [label, element] : set)
+        if (!element->empty() && label != Metadata::MetadataULs::instanceUID())
+            if (std::string bytes = bytesOf(*element); !bytes.empty())
+                content.emplace(label, std::move(bytes));
+    return content;
+}
+
+Identification& addIdentification(
+    Metadata::PartitionMetadata& metadata, Application const& application, Types::UUID const& generation)
+{
+    Types::UTF16String const company(application.company.c_str());
+    Types::UTF16String const product(application.product.c_str());
+    Types::UTF16String const version(application.version.c_str());
+    Types::Timestamp const now = Types::Factories::TimeStamp::getCurrentDate();
+    auto& identification =
+        dynamic_cast<Identification&>(*metadata.createMetadataSet(StructuralMetadataKeys::identification()));
+    identification.thisGenerationUID(&generation);
+    identification.companyName(&company);
+    identification.productName(&product);
+    identification.versionString(&version);
+    identification.productUID(&application.productUID);
+    identification.modifiedDate(&now);
+    Preface& preface = *findPreface(metadata);
+    preface.addIdentification(preface.identificationsCount(), &identification);
+    return identification;
+}
+
+} // namespace
 
 Change recorded(Change const& change, Application const& application)
 {
@@ -244,78 +330,25 @@ Change recorded(Change const& change, Application const& application)
     using namespace Types::Factories;
     Types::UUID const generation = UID::generateUUID(UID::TIME_SNAP_VERSION_4); // the same in every copy
     return [=](HeaderMetadata const& metadata) {
-        Templates::SharedPtr<GenerationUIDWriterListener> const author(new GenerationUIDWriterListener);
-        Templates::SharedPtr<LastModifiedDateUpdaterListener> const date(new LastModifiedDateUpdaterListener);
-        metadata->addMetadataListener(author, false);
-        metadata->addMetadataListener(date, false);
+        std::multiset<std::map<Types::UniversalLabel, std::string>> before;
+        for (auto const& [key, set] : *metadata)
+            before.insert(contentOf(*set));
         change(metadata);
+        Templates::SharedPtr<GenerationUIDWriterListener> const author(new GenerationUIDWriterListener);
+        author->setIdentification(&addIdentification(*metadata, application, generation));
+        for (auto const& [key, set] : *metadata)
+            if (auto const same = before.find(contentOf(*set)); same != before.end())
+                before.erase(same);
+            else
+                author->createdMetadataSet(set.get()); // or changed
 
-        Types::UTF16String const company(application.company.c_str()), product(application.product.c_str()),
-            version(application.version.c_str());
-        Types::Timestamp const now = TimeStamp::getCurrentDate();
-        auto& identification =
-            dynamic_cast<Identification&>(*metadata->createMetadataSet(StructuralMetadataKeys::identification()));
-        identification.thisGenerationUID(&generation);
-        identification.companyName(&company);
-        identification.productName(&product);
-        identification.versionString(&version);
-        identification.productUID(&application.productUID);
-        identification.modifiedDate(&now);
-        Preface& preface = *findPreface(*metadata);
-        preface.addIdentification(preface.identificationsCount(), &identification);
-        author->setIdentification(&identification);
+        // The date follows the author, whose marks it hears of.
+        Templates::SharedPtr<LastModifiedDateUpdaterListener> const date(new LastModifiedDateUpdaterListener);
+        metadata->addMetadataListener(date, false);
         author->commit();
         date->commit();
+        metadata->removeMetadataListener(date);
     };
-}
-
-void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
-{
-    DataIO::File::FileDataSource file(input, -1);
-    DataIO::File::FileDataSource bytes(input, 0); // The reader moves `file`, so the copy has a source of its own.
-    MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    std::uint64_t const indexPackSize = reader.loadRIP() ? reader.rip()->serializedSize() : 0;
-
-    // Partitions tell where others start, so the new places must be known before one is written.
-    std::map<std::uint64_t, std::uint64_t> places;
-    std::uint64_t added = 0;
-    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
-        Packs::PartitionPack const& pack = partition->partitionPack();
-        places[pack.thisPartition()] = pack.thisPartition() + added;
-        added += pack.headerByteCount() > 0 ? room : 0;
-    }
-
-    OutputFile copy(output);
-    std::vector<std::uint8_t> buffer(1024 * 1024);
-    auto const copyUpTo = [&](std::uint64_t place) {
-        while (bytes.absoluteOffset() < place) {
-            std::uint64_t const size = std::min<std::uint64_t>(buffer.size(), place - bytes.absoluteOffset());
-            if (bytes.read(buffer.data(), size) < size)
-                throw std::runtime_error("The file is cut short.");
-            copy.sink().write(buffer.data(), size);
-        }
-    };
-    Packs::RandomIndexPack indexPack;
-    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
-        Packs::PartitionPack pack = partition->partitionPack();
-        bool const hasMetadata = pack.headerByteCount() > 0;
-        copyUpTo(partition->partitionAbsoluteOffset());
-        bytes.skip(pack.serializedSize());
-        pack.thisPartition(places[pack.thisPartition()]);
-        pack.previousPartition(places[pack.previousPartition()]);
-        pack.footerPartition(places[pack.footerPartition()]);
-        pack.headerByteCount(pack.headerByteCount() + (hasMetadata ? room : 0));
-        pack.serialize(copy.sink());
-        indexPack.add(pack.bodySID(), pack.thisPartition());
-        if (hasMetadata) {
-            copyUpTo(partition->indexTableAbsoluteOffset());
-            Utils::writeFillKLV(copy.sink(), room, 4);
-        }
-    }
-    copyUpTo(bytes.absoluteOffset() + bytes.remaining() - indexPackSize);
-    if (indexPackSize > 0)
-        indexPack.serialize(copy.sink());
-    copy.finish();
 }
 
 // Changes
@@ -326,23 +359,51 @@ Notes rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* n
     return edit(path, dictionary, [&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&value); });
 }
 
-Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
+namespace {
+
+/// Tells whether the content packages have system items, as MXF files of most programs do.
+bool hasSystemItems(wchar_t const* path, Dictionary const& dictionary)
+{
+    DataIO::File::FileDataSource file(path, -1);
+    MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    reader.loadRIP();
+    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition))
+        while (auto const header = partition->nextBodyHeader(MAXIMUM_TO_SKIP)) {
+            if (KLV::isEssence(header->key))
+                return KLV::isFixedPack(header->key) || KLV::isLocalSet(header->key);
+            reader.klvReader().skipValue(*header);
+        }
+    return false;
+}
+
+/// Returns a timecode as a count of frames. It has the rate and the way of counting of the old one.
+long long parseTimecode(char const* text, Utils::TimeCode const& old)
 {
     unsigned char hours = 0, minutes = 0, seconds = 0, frames = 0;
     if (std::sscanf(text, "%2hhu:%2hhu:%2hhu%*1[:;]%2hhu", &hours, &minutes, &seconds, &frames) != 4)
         throw std::runtime_error("The text is no timecode.");
-    return edit(path, dictionary, [&](auto const& metadata) {
-        MaterialPackage const& package = materialPackageOf(metadata.get());
-        Utils::TimeCode const old = startTimecode(package);
-        if (!old.isDefined())
-            throw std::runtime_error("The file has no timecode.");
-        int const unit = old.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
-        Utils::TimeCode const start(
-            old.frameRate(), hours, minutes, seconds, frames / unit, old.dropFrame(), frames % unit);
-        Types::Position const position(start.toFrameCounter());
-        auto& component = *getTimecodeTrack(package)->sequence()->structuralComponent(0);
-        dynamic_cast<TimecodeComponent&>(component).startTimecode(&position);
+    if (!old.isDefined())
+        throw std::runtime_error("The file has no timecode.");
+    Utils::TimeCode const midnight(old.frameRate(), 0, 0, 0, 0, old.dropFrame(), false);
+    return frameAt(midnight, hours, minutes, seconds, frames);
+}
+
+} // namespace
+
+Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
+{
+    Notes notes = edit(path, dictionary, [&](auto const& metadata) {
+        Utils::TimeCode const oldStart = startTimecode(materialPackageOf(metadata.get()));
+        Types::Position const start(parseTimecode(text, oldStart)), old(oldStart.toFrameCounter());
+        for (auto const& [key, set] : *metadata) {
+            auto* const timecode = dynamic_cast<TimecodeComponent*>(set.get());
+            if (timecode && timecode->startTimecode() && *timecode->startTimecode() == old)
+                timecode->startTimecode(&start);
+        }
     });
+    if (hasSystemItems(path, dictionary))
+        notes.push_back("The essence has system items, whose timecodes stay as they are.");
+    return notes;
 }
 
 Notes correctPictures(wchar_t const* path, Dictionary const& dictionary,
@@ -357,7 +418,10 @@ Notes correctPictures(wchar_t const* path, Dictionary const& dictionary,
 
 void setProperty(Metadata::MetadataSet& set, Types::UniversalLabel const& property, Types::SimpleDataType const& value)
 {
-    dynamic_cast<Metadata::SimpleElement&>(*set.find(property)).set(value.clone());
+    auto* const element = dynamic_cast<Metadata::SimpleElement*>(set.find(property));
+    if (!element)
+        throw std::runtime_error("The property is a list or a reference, which Elements.h has other classes for.");
+    element->set(value.clone());
 }
 
 void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
@@ -367,6 +431,86 @@ void remove(Metadata::PartitionMetadata& metadata, Metadata::MetadataSet* set)
     metadata.addMetadataListener(manager, true); // With true it hears of what is there already.
     manager->cascadeDelete(set);
     metadata.removeMetadataListener(manager);
+}
+
+// Comments
+
+namespace {
+
+constexpr KLV::SetKey<"53.01.01.0d.01.01.01.01.01.3f.00"> TAGGED_VALUE;
+constexpr KLV::PropertyLabel<"02.03.02.01.02.0c.00.00.00"> PACKAGE_USER_COMMENTS;
+constexpr KLV::PropertyLabel<"02.03.02.01.02.09.01.00.00"> TAG;
+constexpr KLV::PropertyLabel<"02.03.02.01.02.0a.01.00.00"> INDIRECT_VALUE;
+
+// An indirect value begins with its byte order and its type, which is text here.
+constexpr std::string_view BIG_ENDIAN_TEXT("\x42\x01\x10\x02\0\0\0\0\0\x06\x0e\x2b\x34\x01\x04\x01\x01", 17);
+constexpr std::string_view LITTLE_ENDIAN_TEXT("\x4c\0\x02\x10\x01\0\0\0\0\x06\x0e\x2b\x34\x01\x04\x01\x01", 17);
+
+/// Returns the text of a comment. One that is a number, for instance, has none.
+std::optional<std::wstring> textOf(Metadata::MetadataSet const& comment)
+{
+    auto const* const element = dynamic_cast<Metadata::SimpleElement const*>(comment.find(INDIRECT_VALUE()));
+    if (!element || element->empty())
+        return std::nullopt;
+    std::string_view const bytes(
+        reinterpret_cast<char const*>(element->value()->rawBuffer()), element->value()->serializedSize());
+    bool const isLittleEndian = bytes.starts_with(LITTLE_ENDIAN_TEXT);
+    if (!isLittleEndian && !bytes.starts_with(BIG_ENDIAN_TEXT))
+        return std::nullopt;
+    std::wstring text;
+    for (std::size_t i = BIG_ENDIAN_TEXT.size(); i + 1 < bytes.size(); i += 2) {
+        auto const low = static_cast<std::uint8_t>(bytes[isLittleEndian ? i : i + 1]);
+        auto const high = static_cast<std::uint8_t>(bytes[isLittleEndian ? i + 1 : i]);
+        if (low == 0 && high == 0)
+            break;
+        text += static_cast<wchar_t>(high << 8 | low);
+    }
+    return text;
+}
+
+/// Returns the comments on the programme by their names.
+std::map<std::wstring, Metadata::MetadataSet*> findComments(HeaderMetadata const& metadata)
+{
+    std::map<std::wstring, Metadata::MetadataSet*> comments;
+    auto const* const list = dynamic_cast<Metadata::ArrayReferenceElement const*>(
+        materialPackageOf(metadata.get()).find(PACKAGE_USER_COMMENTS()));
+    for (unsigned int i = 0; list && i < list->size(); ++i) {
+        auto const& reference = dynamic_cast<Types::Reference const&>(list->at(i));
+        Metadata::MetadataSet* const comment =
+            metadata->findFirst(Metadata::MetadataULs::instanceUID(), reference.uuid());
+        auto const* const name =
+            comment ? dynamic_cast<Metadata::SimpleElement const*>(comment->findOrNull(TAG())) : nullptr;
+        if (auto const* const text = name ? dynamic_cast<Types::UTF16String const*>(name->value()) : nullptr)
+            comments.emplace(text->value(), comment);
+    }
+    return comments;
+}
+
+} // namespace
+
+std::map<std::wstring, std::wstring> commentsOf(HeaderMetadata const& metadata)
+{
+    std::map<std::wstring, std::wstring> comments;
+    for (auto const& [name, comment] : findComments(metadata))
+        if (auto const text = textOf(*comment))
+            comments.emplace(name, *text);
+    return comments;
+}
+
+void setComment(HeaderMetadata const& metadata, std::wstring const& name, std::wstring const& text)
+{
+    Metadata::MetadataSet* comment = findComments(metadata)[name];
+    if (!comment) {
+        comment = metadata->createMetadataSet(TAGGED_VALUE());
+        setProperty(*comment, TAG(), Types::UTF16String(name.c_str()));
+        dynamic_cast<Metadata::ArrayReferenceElement&>(*materialPackageOf(metadata.get()).find(PACKAGE_USER_COMMENTS()))
+            .append(comment);
+    }
+    Types::UTF16String const characters(text.c_str());
+    std::string bytes(BIG_ENDIAN_TEXT);
+    bytes.append(reinterpret_cast<char const*>(characters.rawBuffer()), characters.serializedSize());
+    setProperty(*comment, INDIRECT_VALUE(),
+        Types::DataStream(reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size()));
 }
 
 } // namespace Jobs

@@ -8,6 +8,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
+#include <string>
 
 namespace Jobs {
 
@@ -25,19 +27,22 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
 /// about 180 bytes of the room.
 Change recorded(Change const& change, Application const& application = {});
 
-/// Copies a file and gives its header metadata more room. `room` counts bytes, and must be a multiple of 65536, so that
-/// the partitions stay on their grid.
-void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room);
+/// Copies a file and gives each copy of its header metadata at least so many bytes more. The output may be the input.
+void copyWithRoom(
+    wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room = 65536);
 
 /// Gives the programme another name.
 Notes rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name);
 
-/// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00". Drop frame stays as the file has it.
+/// Takes a timecode as ffprobe and mediainfo show it, such as "10:00:00:00". Drop frame stays as the file has it. All
+/// packages that started with the old timecode get the new one.
 Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text);
 
 /// Calls `correct` for the descriptors of all pictures.
 Notes correctPictures(wchar_t const* path, Dictionary const& dictionary,
     std::function<void(Quorvel::Metadata::Structural::GenericPictureEssenceDescriptor& pictures)> const& correct);
+
+// The following functions work within `edit`.
 
 /// Sets a property that has no setter. The value must have the type of the property, which mxf-elements.xsd tells.
 void setProperty(Quorvel::Metadata::MetadataSet& set, Quorvel::Types::UniversalLabel const& property,
@@ -45,5 +50,11 @@ void setProperty(Quorvel::Metadata::MetadataSet& set, Quorvel::Types::UniversalL
 
 /// Removes a set with all that it owns, and the references to it. The essence of a removed track stays in the file.
 void remove(Quorvel::Metadata::PartitionMetadata& metadata, Quorvel::Metadata::MetadataSet* set);
+
+/// Returns the texts of the comments on the programme by their names.
+std::map<std::wstring, std::wstring> commentsOf(HeaderMetadata const& metadata);
+
+/// Adds a comment to the programme, or replaces the text of the one with that name.
+void setComment(HeaderMetadata const& metadata, std::wstring const& name, std::wstring const& text);
 
 } // namespace Jobs

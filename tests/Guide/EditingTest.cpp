@@ -1,5 +1,7 @@
 #include "Editing.h"
+#include "Wrapping.h"
 
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/Metadata/PartitionMetadata.h>
 #include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
 #include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
@@ -13,6 +15,7 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <filesystem>
 
 namespace Quorvel::Tests {
@@ -20,7 +23,7 @@ namespace {
 
 using namespace Metadata::Structural;
 using Jobs::Change, Jobs::edit, Jobs::materialPackageOf, Jobs::Notes;
-using testing::IsEmpty;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
 class Editing : public testing::Test {
 protected:
@@ -37,7 +40,6 @@ protected:
     Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
     TemporaryFolder const folder_;
     std::wstring const file_ = folder_ / L"file.mxf";
-    std::wstring const undo_ = file_ + L".undo";
 };
 
 TEST_F(Editing, ChangesEveryCopyOrNone)
@@ -64,16 +66,51 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
     EXPECT_THROW(static_cast<void>(renameTo(L"Sunrise")), std::runtime_error) << "The file has no header metadata.";
 }
 
-TEST_F(Editing, PutsTheOldBytesBackWhenTheDiskFailsBetweenTheCopies)
+TEST_F(Editing, LeavesNothingHalfChangedWhenTheDiskOrTheProcessFails)
 {
+    std::wstring const sound = ffmpeg("-f lavfi -i sine=r=48000 -t 3", folder_ / L"sound.wav");
+    Jobs::Analyzer const samples(new GenericContainer::Wave::WaveEssenceAnalyzer(Jobs::openFile(sound.c_str())));
+    EXPECT_THAT(Jobs::wrap({samples}, file_.c_str(), dictionary_), IsEmpty());
     auto const before = readFile(file_);
-    ASSERT_GT(before.size(), 22'000); // The second copy ends behind that.
+    constexpr std::size_t BETWEEN_THE_COPIES = 200'000;
+    ASSERT_GT(before.size(), BETWEEN_THE_COPIES);
+    auto const renameOnAFullDisk = [&] {
+        FullDisk const disk(BETWEEN_THE_COPIES);
+        std::signal(SIGXFSZ, SIG_DFL); // ends the process
+        static_cast<void>(renameTo(L"Sunrise"));
+    };
+    EXPECT_EXIT(renameOnAFullDisk(), testing::KilledBySignal(SIGXFSZ), "");
+    EXPECT_FALSE(readFile(file_) == before);
+    Change const failing = [](auto const&) { throw std::runtime_error("No change."); };
+    EXPECT_THROW(static_cast<void>(edit(file_.c_str(), dictionary_, failing)), std::runtime_error);
+    EXPECT_TRUE(readFile(file_) == before) << "The next edit puts the old bytes back.";
+
     {
-        FullDisk const disk(22'000);
-        EXPECT_THROW(static_cast<void>(renameTo(L"Sunrise")), std::system_error);
+        FullDisk const disk(BETWEEN_THE_COPIES);
+        EXPECT_ANY_THROW(static_cast<void>(renameTo(L"Sunrise")));
     }
     EXPECT_TRUE(readFile(file_) == before);
-    EXPECT_FALSE(std::filesystem::exists(undo_));
+    EXPECT_FALSE(std::filesystem::exists(file_ + L".undo"));
+}
+
+TEST_F(Editing, KeepsDamagedSetsAndTellsWhatItLeavesOut)
+{
+    std::string bytes = readString(file_);
+    std::size_t const set = bytes.find({"\x0d\x01\x01\x01\x01\x01\x18\x00", 8}) + 12; // the content storage
+    std::size_t const fill = bytes.find({"\x03\x01\x02\x10\x01\x00\x00\x00\x83", 9}) - 8;
+    bytes[set + 2] = 0x7f; // Its first item is longer than the set.
+    std::string const damaged = bytes.substr(set, 20);
+    std::string const foreign = std::string(16, 'x') + "\x83" + std::string(2, '\0') + '\x10' + std::string(16, 'y');
+    std::string fillHeader = bytes.substr(fill, 20);
+    fillHeader[19] = static_cast<char>(fillHeader[19] - foreign.size());
+    bytes.replace(fill, foreign.size() + fillHeader.size(), foreign + fillHeader);
+    writeString(file_, bytes);
+
+    EXPECT_THAT(edit(file_.c_str(), dictionary_, [](auto const&) {}),
+        ElementsAre(
+            "The header metadata had 36 bytes that are no SMPTE set, such as the object directory of an editor. "
+            "They were left out."));
+    EXPECT_NE(readString(file_).find(damaged), std::string::npos);
 }
 
 TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
@@ -90,55 +127,99 @@ TEST_F(Editing, ChangesAFileWhoseLengthFieldsAreShort)
 TEST_F(Editing, CorrectsPictures)
 {
     ffmpeg("-f lavfi -i testsrc=s=64x64:d=0.2 -c:v libx264", file_);
+    wchar_t const* const path = file_.c_str();
+    Jobs::Dictionary const& dictionary = dictionary_;
+
     Types::Rational const aspectRatio(16, 9);
     Types::UniversalLabel const maximumLuminance(
         L"06.0e.2b.34.01.01.01.0e.04.20.04.01.01.03.00.00", Types::DOTTED_HEXADECIMAL_REPRESENTATION);
-    auto const correct = [&](GenericPictureEssenceDescriptor& pictures) {
+    Jobs::Notes const notes = Jobs::correctPictures(path, dictionary, [&](auto& pictures) {
         pictures.aspectRatio(&aspectRatio);
         pictures.colorPrimaries(&ColorPrimariesULs::itu2020());
         pictures.captureGamma(&TransferCharacteristicsULs::st2084());
         pictures.codingEquations(&CodingEquationsULs::itu2020_ncl());
         Jobs::setProperty(pictures, maximumLuminance, Types::UInt32(10'000'000)); // 1000 cd/m2, in units of 0.0001
-    };
-    EXPECT_THAT(Jobs::correctPictures(file_.c_str(), dictionary_, correct), IsEmpty());
+    });
+    EXPECT_THAT(notes, IsEmpty());
     std::string const properties = "display_aspect_ratio,color_space,color_transfer,color_primaries";
-    EXPECT_THAT(
-        ffprobe("-show_entries stream=" + properties, file_), testing::HasSubstr("16:9,bt2020nc,smpte2084,bt2020"));
+    EXPECT_THAT(ffprobe("-show_entries stream=" + properties, file_), HasSubstr("16:9,bt2020nc,smpte2084,bt2020"));
     std::string const luminance("\0\4\0\x98\x96\x80", 6); // the length and the value
-    EXPECT_THAT(readString(file_), testing::HasSubstr(luminance));
+    EXPECT_NE(readString(file_).find(luminance), std::string::npos);
+
+    for (auto const& [numerator, denominator] : {std::pair(-16, 9), std::pair(16, 0), std::pair(0, 0)})
+        EXPECT_ANY_THROW(static_cast<void>(Jobs::correctPictures(path, dictionary,
+            [&](auto& pictures) {
+                Types::Rational const impossible(numerator, denominator);
+                pictures.aspectRatio(&impossible);
+            })))
+            << numerator << "/" << denominator;
+    EXPECT_ANY_THROW(static_cast<void>(Jobs::correctPictures(path, dictionary, [](auto& pictures) {
+        Types::UInt8 const impossible(0);
+        pictures.fieldDominance(&impossible);
+    })));
 }
 
-TEST_F(Editing, CorrectsTheStartTimecode)
+TEST_F(Editing, CorrectsTheStartTimecodeInAllPackages)
 {
-    struct Case {
-        std::string rate;
-        std::string timecode;
+    struct Row {
+        std::string rate, old, timecode;
     };
-    for (auto const& [rate, timecode] : std::vector<Case>{{"25", "01:02:03:24"}, {"30000/1001", "01:02:00;02"},
-             {"50", "01:02:03:49"}, {"60000/1001", "01:02:00;05"}}) {
-        SCOPED_TRACE(rate);
-        char const* const old = timecode[8] == ';' ? "'10:00:00;00'" : "10:00:00:00";
-        ffmpeg("-y -f lavfi -i testsrc=s=64x64:d=0.2:r=" + rate + " -c:v mpeg2video -timecode " + old, file_);
-        EXPECT_THAT(Jobs::setStartTimecode(file_.c_str(), dictionary_, timecode.c_str()), IsEmpty());
-        EXPECT_EQ(ffprobe("-show_entries format_tags=timecode", file_), timecode + "\n");
+    std::vector<Row> const rows{{"25", "10:00:00:00", "01:02:03:24"}, {"30000/1001", "'10:00:00;00'", "01:02:00;02"},
+        {"50", "10:00:00:00", "01:02:03:49"}, {"60000/1001", "'10:00:00;00'", "01:02:00;05"}};
+    auto const file = [&](Row const& row) { return folder_ / std::to_wstring(&row - rows.data()) + L".mxf"; };
+    std::string arguments = "-f lavfi -i testsrc=s=64x64";
+    for (Row const& row : rows)
+        arguments += " -frames:v 2 -r " + row.rate + " -c:v mpeg2video -metadata reel_name=A006 -timecode " + row.old +
+                     " " + shellWord(file(row));
+    ffmpeg(arguments + " -t 0.1", folder_ / L"last.m2v");
+    for (Row const& row : rows) {
+        EXPECT_THAT(Jobs::setStartTimecode(file(row).c_str(), dictionary_, row.timecode.c_str()),
+            ElementsAre("The essence has system items, whose timecodes stay as they are."));
+        EXPECT_EQ(ffprobe("-show_entries format_tags=timecode:stream_tags=timecode", file(row)),
+            row.timecode + ",\n" + row.timecode + "\n")
+            << "The first one is that of the reel.";
     }
-    EXPECT_THROW(static_cast<void>(Jobs::setStartTimecode(file_.c_str(), dictionary_, "01:02:03")), std::runtime_error);
+    for (char const* const wrong : {"01:02:03", "25:00:00:00", "01:02:03:25"})
+        EXPECT_ANY_THROW(static_cast<void>(Jobs::setStartTimecode(file(rows[0]).c_str(), dictionary_, wrong))) << wrong;
+}
+
+TEST_F(Editing, WritesAndReplacesComments)
+{
+    ffmpeg("-f lavfi -i testsrc=s=64x64:d=0.2 -c:v mpeg2video -metadata comment_Project=Falcon", file_);
+    change([](auto const& metadata) {
+        EXPECT_THAT(Jobs::commentsOf(metadata), ElementsAre(std::pair(L"Project", L"Falcon")));
+        Jobs::setComment(metadata, L"Project", L"Condor");
+        Jobs::setComment(metadata, L"Director", L"Zoë");
+    });
+    EXPECT_EQ(ffprobe("-show_entries format_tags=comment_Project,comment_Director", file_), "Condor,Zoë\n");
 }
 
 TEST_F(Editing, RecordsWhoHasChangedWhat)
 {
-    Types::UTF16String const name(L"Sunrise");
-    change(Jobs::recorded([&](auto const& metadata) { materialPackageOf(metadata.get()).packageName(&name); },
-        {L"Company", L"Product", L"1.0", Jobs::Application().productUID}));
+    wchar_t const* const path = file_.c_str();
+    Jobs::Dictionary const& dictionary = dictionary_;
+    Jobs::Application const application(L"Company", L"Product", L"1.0", Jobs::Application().productUID);
+
+    Jobs::Change const change = [](Jobs::HeaderMetadata const& metadata) {
+        Types::UTF16String const name(L"Sunrise");
+        MaterialPackage& programme = Jobs::materialPackageOf(metadata.get());
+        programme.packageName(&name);
+        Jobs::setComment(metadata, L"Director", L"Zoë");
+        Jobs::remove(*metadata, programme.track(2)); // This is the third track of the programme.
+    };
+    Jobs::Notes const notes = Jobs::edit(path, dictionary, Jobs::recorded(change, application));
+
+    EXPECT_THAT(notes, IsEmpty());
     EXPECT_EQ(outputOf("mediainfo --Inform='General;%Encoded_Application/String%' " + shellWord(file_)),
         "Company Product 1.0\n");
     OpenFile const file(file_);
     Preface const& preface = file.preface();
     MaterialPackage const& package = file.materialPackage();
-    Identification const* const application = preface.identification(preface.identificationsCount() - 1);
-    EXPECT_EQ(package.generation(), application);
-    EXPECT_FALSE(*package.packageModifiedDate() < *application->modifiedDate());
-    EXPECT_FALSE(*preface.lastModifiedDate() < *application->modifiedDate());
+    Identification const* const author = preface.identification(preface.identificationsCount() - 1);
+    EXPECT_EQ(package.tracksCount(), 2);
+    EXPECT_EQ(package.generation(), author);
+    EXPECT_FALSE(*package.packageModifiedDate() < *author->modifiedDate());
+    EXPECT_FALSE(*preface.lastModifiedDate() < *author->modifiedDate());
 }
 
 TEST_F(Editing, MakesRoom)

@@ -1,83 +1,96 @@
-// The functions of this file are the code of docs/xml.md.
+#include "XML.h"
 
-#include "OldEditing.h"
-
-#include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/MXFIO/Reader2.h>
-#include <Quorvel/XML/RegXMLSerializer.h>
-#include <Quorvel/XML2Partition/XML2Partition.h>
-#include <Quorvel/XMLBuilder/Partition2XML.h>
-#include <Quorvel/XMLUtils/Documents.h>
-
+#include <Quorvel/Metadata/PartitionMetadata.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Metadata/Structural/Sets.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/StandardDictionary.h>
 #include <Support/TemporaryFolder.h>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <regex>
+
+namespace Quorvel::Tests {
 namespace {
 
-SharedPtr<Metadata::PartitionMetadata> headerMetadataOf(wchar_t const* path, Dictionary const& dictionary)
-{
-    DataIO::File::FileDataSource file(path, -1);
-    MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
-    if (!metadata)
-        throw std::runtime_error("The file has no header metadata.");
-    return metadata;
-}
+using namespace Metadata::Structural;
+using testing::IsEmpty;
 
-void saveXML(wchar_t const* path, wchar_t const* document, Dictionary const& dictionary)
-{
-    auto const metadata = headerMetadataOf(path, dictionary);
-    XMLBuilder::OwnedDocument const tree = XMLBuilder::partition2XML(metadata.get(), false, false);
-    if (!tree)
-        throw std::runtime_error("The header metadata has no Preface.");
-    XMLUtils::domToFile(tree.get(), document, XMLUtils::EncodingType::UTF8);
-}
+class XML : public testing::Test {
+protected:
+    XML() { writeFile(file_, readFile(dataFile(L"small-two-tracks.mxf"))); }
 
-void saveRegXML(wchar_t const* path, wchar_t const* document, Dictionary const& regXMLDictionary)
-{
-    auto const text = XML::RegXMLSerializer().serialize(*headerMetadataOf(path, regXMLDictionary));
-    DataIO::File::FileDataSink sink(document, false, -1);
-    sink.write(text->data(), text->size());
-    if (!sink.flush())
-        throw std::runtime_error("The document cannot be written.");
-}
+    Jobs::HeaderMetadata metadata() const { return Jobs::headerMetadataOf(file_.c_str(), dictionary_); }
+    void replaceInDocument(char const* pattern, char const* replacement) const
+    {
+        writeString(document_, std::regex_replace(readString(document_), std::regex(pattern), replacement));
+    }
 
-void restoreFromXML(wchar_t const* path, wchar_t const* document, Dictionary const& dictionary)
-{
-    edit(path, dictionary, [&](auto const& metadata) {
-        remove(*metadata, findPreface(*metadata)); // The document brings its own.
-        XML2Partition::getPartitionMetadataFromFile(document, metadata.get());
-    });
-}
+    Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
+    TemporaryFolder const folder_;
+    std::wstring const file_ = folder_ / L"file.mxf";
+    std::wstring const document_ = folder_ / L"own.xml";
+};
 
-// The tests begin here.
-
-TEST(XML, IsReadByParsersAndByTheLibrary)
+TEST_F(XML, IsReadByParsersAndByTheLibrary)
 {
-    Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
-    Tests::TemporaryFolder const folder;
-    std::wstring const file = folder / L"file.mxf", xml = folder / L"own.xml", regXML = folder / L"reg.xml";
-    Tests::writeFile(file, Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf")));
-    saveXML(file.c_str(), xml.c_str(), dictionary);
-    saveRegXML(file.c_str(), regXML.c_str(), Tests::regXMLDictionary());
-    Tests::outputOf("xmllint --noout " + Tests::shellWord(xml) + " " + Tests::shellWord(regXML));
+    std::wstring const regXML = folder_ / L"reg.xml";
+    Jobs::saveXML(file_.c_str(), document_.c_str(), dictionary_);
+    Jobs::saveRegXML(file_.c_str(), regXML.c_str(), regXMLDictionary());
+    outputOf("xmllint --noout " + shellWord(document_) + " " + shellWord(regXML));
 
     // The document takes back what has changed since.
-    std::string const streams = Tests::ffprobe("-show_streams", file);
-    auto const size = headerMetadataOf(file.c_str(), dictionary)->size();
-    edit(file.c_str(), dictionary, [](auto const& changed) {
+    std::string const streams = ffprobe("-show_streams", file_);
+    auto const size = metadata()->size();
+    Jobs::Change const removeTrack = [](auto const& changed) {
         std::list<TimelineTrack*> tracks;
-        getAllEssenceTracks(materialPackageOf(changed.get()), tracks);
-        remove(*changed, tracks.back());
-    });
-    EXPECT_NE(Tests::ffprobe("-show_streams", file), streams);
-    restoreFromXML(file.c_str(), xml.c_str(), dictionary);
-    EXPECT_EQ(Tests::ffprobe("-show_streams", file), streams);
-    EXPECT_EQ(headerMetadataOf(file.c_str(), dictionary)->size(), size);
+        getAllEssenceTracks(Jobs::materialPackageOf(changed.get()), tracks);
+        Jobs::remove(*changed, tracks.back());
+    };
+    EXPECT_THAT(Jobs::edit(file_.c_str(), dictionary_, removeTrack), IsEmpty());
+    EXPECT_NE(ffprobe("-show_streams", file_), streams);
+    EXPECT_THAT(Jobs::restoreFromXML(file_.c_str(), document_.c_str(), dictionary_), IsEmpty());
+    EXPECT_EQ(ffprobe("-show_streams", file_), streams);
+    EXPECT_EQ(metadata()->size(), size);
+}
+
+TEST_F(XML, NamesTheAuthorOfWhatHasChangedInTheDocument)
+{
+    Jobs::saveXML(file_.c_str(), document_.c_str(), dictionary_);
+    replaceInDocument("Source Package", "A006");
+    wchar_t const *const path = file_.c_str(), *const document = document_.c_str();
+    Jobs::Dictionary const& dictionary = dictionary_;
+
+    Jobs::Change const change = Jobs::recorded(Jobs::restoredFrom(document));
+    Jobs::Notes const notes = Jobs::edit(path, dictionary, change);
+
+    EXPECT_THAT(notes, IsEmpty());
+
+    auto const restored = metadata();
+    Preface const& preface = *findPreface(*restored);
+    Identification const* const author = preface.identification(preface.identificationsCount() - 1);
+    std::vector<Metadata::MetadataSet const*> changed;
+    for (auto const& [key, set] : *restored)
+        if (auto const* const marked = dynamic_cast<TrackableMetadataSet*>(set.get());
+            marked && marked->generation() == author)
+            changed.push_back(set.get());
+    auto const source = restored->find(StructuralMetadataKeys::sourcePackage()).at(0);
+    EXPECT_THAT(changed, testing::UnorderedElementsAre(&preface, source));
+}
+
+TEST_F(XML, RefusesElementsThatWouldBeLeftOut)
+{
+    auto const before = readFile(file_);
+    Jobs::saveXML(file_.c_str(), document_.c_str(), dictionary_);
+    replaceInDocument("PackageName>", "PackageNme>");
+    EXPECT_THAT([&] { static_cast<void>(Jobs::restoreFromXML(file_.c_str(), document_.c_str(), dictionary_)); },
+        testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("PackageNme")));
+    EXPECT_TRUE(readFile(file_) == before);
 }
 
 } // namespace
+} // namespace Quorvel::Tests

@@ -1,0 +1,25 @@
+#pragma once
+
+// Overwrites bytes of a file, all or none.
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace Jobs {
+
+/// These bytes of a file are replaced by others of the same number.
+struct Replacement {
+    std::uint64_t place;
+    std::vector<std::uint8_t> before;
+    std::vector<std::uint8_t> after;
+};
+
+/// Writes all replacements. When the disk fails, it puts the old bytes back and throws. Until all is written, FILE.undo
+/// beside the file has these bytes.
+void overwrite(std::wstring const& path, std::vector<Replacement> const& replacements);
+
+/// Puts the old bytes back if the process or the disk has failed in the midst of `overwrite`.
+void undoHalfWritten(std::wstring const& path);
+
+} // namespace Jobs
