@@ -66,6 +66,12 @@ long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seco
     return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
 }
 
+std::string inSeconds(Seconds const& time)
+{
+    std::string const hundredths = std::to_string(100 + time.numerator() * 100 / time.denominator() % 100);
+    return std::to_string(time.numerator() / time.denominator()) + "." + hundredths.substr(1) + " s";
+}
+
 namespace {
 
 /// Returns where the bytes go until the file is whole. A device has no other name.

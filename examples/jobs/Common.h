@@ -77,6 +77,9 @@ Quorvel::Metadata::Structural::MaterialPackage& materialPackageOf(Quorvel::Metad
 /// `start` is the startTimecode() of the package.
 long long frameAt(Quorvel::Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames);
 
+/// Writes a time for people: "1.25 s".
+std::string inSeconds(Seconds const& time);
+
 /// A file that is being written. It gets its name when it is finished: until then an input may have that name, and a
 /// failure leaves nothing behind. A live one has its name from the start, and stays.
 class OutputFile {

@@ -1,16 +1,15 @@
 #include "Converting.h"
 
 #include "AVCAnalyzer.h"
+#include "SteadyAnalyzers.h"
 #include "Wrapping.h"
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/JPEG2000/JPEG2000Types.h>
 #include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
@@ -131,7 +130,7 @@ Analyzer jpeg2000(std::wstring const& kind, Bytes const& stream, Rate const& rat
 Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate const& rate, unsigned char scheme)
 {
     if (kind == L"m2v")
-        return make<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer>(scheme, stream, /*d10*/ false, FIRST_VIDEO_STREAM_ID);
+        return make<MPEG2Analyzer>(scheme, stream, /*d10*/ false, FIRST_VIDEO_STREAM_ID);
     if (kind == L"h264" || kind == L"avc-intra")
         return avc(stream, rate, scheme, kind == L"avc-intra");
     if (kind == L"m4v")
@@ -145,7 +144,7 @@ Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate
     if (kind == L"exr")
         return withRate(make<ACES::ACESEssenceAnalyzer>(scheme, stream), rate);
     if (kind == L"dv")
-        return make<DV::DVEssenceAnalyzer>(scheme, stream, /*listener*/ nullptr);
+        return make<DVAnalyzer>(scheme, stream);
     if (kind == L"wav")
         return make<Wave::WaveEssenceAnalyzer>(scheme, stream);
     if (kind == L"mp2")

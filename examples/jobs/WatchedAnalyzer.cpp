@@ -29,6 +29,16 @@ std::uint64_t WatchedAnalyzer::unusedBytes()
     return stream_->absoluteOffset() - std::min(bytes_, stream_->absoluteOffset());
 }
 
+Notes WatchedAnalyzer::notes() const
+{
+    Notes notes;
+    for (auto const* const noting :
+        {dynamic_cast<Noting const*>(analyzer_.get()), dynamic_cast<Noting const*>(stream_.get())})
+        if (noting)
+            notes.append(noting->notes(essenceSeconds_));
+    return notes;
+}
+
 template <typename Operation>
 bool WatchedAnalyzer::watch(Operation operation)
 {

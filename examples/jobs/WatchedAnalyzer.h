@@ -8,6 +8,15 @@
 
 namespace Jobs {
 
+/// A stream or an analyzer that knows more of the essence than others can see, such as the pictures that a capture has
+/// lost, derives from this too.
+class Noting {
+public:
+    virtual ~Noting() = default;
+    /// Is called when the essence has ended, which then lasts so long. It throws where the essence makes no right file.
+    virtual Notes notes(Seconds const& essenceSeconds) const = 0;
+};
+
 /// Hands on the edit units of an analyzer and keeps account of them, so that a job knows whether all essence has
 /// arrived. Sound and data that end early can be filled up to the end of others. System items are not watched, since
 /// the container makes them itself.
@@ -28,6 +37,8 @@ public:
     bool hasFailed() const { return hasFailed_; }
     /// Reads the stream to its end, and returns how many of its bytes have come into no edit unit.
     std::uint64_t unusedBytes();
+    /// Returns what the analyzer and its stream have to tell, if they are `Noting`.
+    Notes notes() const;
     std::uint64_t largestEditUnit() const { return largestEditUnit_; }
 
     bool nextEditUnit(Quorvel::GenericContainer::EditUnit& unit) override;

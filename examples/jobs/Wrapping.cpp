@@ -241,12 +241,6 @@ Rate rateOf(std::vector<WatchedAnalyzer*> const& pictures, Rate const& rateWitho
     return pictures.empty() ? rateWithoutPictures : pictures[0]->editRate();
 }
 
-std::string inSeconds(Seconds const& time)
-{
-    std::string const hundredths = std::to_string(100 + time.numerator() * 100 / time.denominator() % 100);
-    return std::to_string(time.numerator() / time.denominator()) + "." + hundredths.substr(1) + " s";
-}
-
 /// Throws when pictures are missing in a file of that duration, and tells of all else that differs from the inputs.
 Notes compare(Tracks const& tracks, Seconds const& duration, Rate const& rate)
 {
@@ -271,6 +265,7 @@ Notes compare(Tracks const& tracks, Seconds const& duration, Rate const& rate)
         if (unused > 0)
             notes.push_back(
                 name + " ends with " + std::to_string(unused) + " bytes that are no whole frame. They were left out.");
+        notes.append(track.notes());
     }
     return notes;
 }
