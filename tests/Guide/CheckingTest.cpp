@@ -1,18 +1,11 @@
-// The functions at the head of this file are the code of docs/checking.md.
-
-#include "Guide.h"
-
-#include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/Exceptions/InvalidLength.h>
-#include <Quorvel/IndexTables/IndexTableSegment.h>
-#include <Quorvel/MXFIO/EssenceReader.h>
-#include <Quorvel/MXFIO/Reader2.h>
-
-#include <list>
-#include <map>
+#include "Checking.h"
+#include "Wrapping.h"
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>
+#include <Quorvel/MXFIO/Creator.h>
+#include <Quorvel/MXFIO/Reader.h>
+#include <Quorvel/MXFIO/SequentialReader.h>
 #include <Support/MemoryFile.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
@@ -26,188 +19,69 @@
 #include <functional>
 #include <span>
 
+namespace Quorvel::Tests {
 namespace {
 
-using Faults = std::vector<std::string>;
-using Seconds = Templates::Rational<long long>;
-
-// Goes through the packets of a file or a stream. Throws an exception of the library where the next one is missing.
-void checkPackets(DataIO::DataSource& source, Faults& faults)
-{
-    KLV::Reader packets(source);
-    std::uint64_t runIn = 0, skipped = 0;
-    // These are the place and the size of the header metadata and the index in a partition.
-    std::uint64_t start = 0, size = 0;
-    packets.peekNextKey(runIn, MAXIMUM_TO_SKIP); // Only before the first packet may there be other bytes.
-    for (bool isOver = false; !isOver;) {
-        auto const packet = packets.nextKLV(skipped, 0);
-        std::uint64_t const offset = packet->keyAbsoluteOffset();
-        if (Packs::isPartitionPack(packet->key())) {
-            Packs::PartitionPack const pack(*packet);
-            if (pack.thisPartition() + runIn != offset)
-                faults.push_back("Something is missing before a partition.");
-            start = 0;
-            size = pack.headerByteCount() + pack.indexByteCount();
-        } else if (start == 0 && !KLV::isFillItem(packet->key())) {
-            start = offset;
-        }
-        if (Packs::isRandomIndexPack(packet->key()) && offset < start + size)
-            faults.push_back("Something is missing in the last partition.");
-        if (KLV::isIndexTableKlvSegment(packet->key())) {
-            IndexTables::IndexTableSegment const index(*packet, nullptr);
-            for (std::uint32_t i = 1; i < index.indexEntryCount(); ++i)
-                if (index.indexEntry(i).streamOffset() <= index.indexEntry(i - 1).streamOffset()) {
-                    faults.push_back("The index is damaged.");
-                    break;
-                }
-        }
-        // The random index pack comes last.
-        isOver = Packs::isRandomIndexPack(packet->key()) && packet->value().skip(packet->length()) == packet->length();
-    }
-}
-
-// `Partition::metadata` leaves out damaged sets and properties. Here all sets are loaded once more to find them.
-void checkSets(MXFIO::Reader const& reader, MXFIO::Partition const& partition, Faults& faults)
-{
-    using Packs::PartitionPack;
-    DataIO::RandomAccessDataSource& file = reader.source();
-    file.seek(partition.metadataAbsoluteOffset());
-    KLV::Reader packets(file);
-    std::uint64_t skipped = 0;
-    auto primer = std::make_unique<Packs::PrimerPack>(*packets.nextKLV(skipped, 0));
-    Metadata::PartitionMetadata metadata(
-        std::make_unique<Metadata::PartitionDictionary>(reader.dictionary(), std::move(primer)));
-    while (file.absoluteOffset() < partition.indexTableAbsoluteOffset()) {
-        auto const packet = packets.nextKLV(skipped, 0);
-        try {
-            if (packet->key()[4] == 2) // This is a set, and no fill item.
-                metadata.load(*packet);
-        } catch (Exceptions::InvalidLength const&) {
-            faults.push_back("A set is cut off.");
-        } catch (Exceptions::InvalidMetadataSet const&) {
-            faults.push_back("A set is damaged.");
-        }
-    }
-    auto const status = Metadata::verifyPartitionMetadataStatus(metadata, true);
-    if (status == PartitionPack::OPEN_INCOMPLETE || status == PartitionPack::OPEN_COMPLETE)
-        faults.push_back("A set lacks a required property.");
-}
-
-MaterialPackage const* findPackage(Metadata::PartitionMetadata const* metadata, Faults& faults)
-{
-    try {
-        return &materialPackageOf(metadata);
-    } catch (std::runtime_error const& failure) {
-        faults.push_back(failure.what());
-        return nullptr;
-    }
-}
-
-// Passes over all essence, and compares its duration with what the header metadata says.
-void checkEssence(MXFIO::Reader& reader, Preface const& preface, MaterialPackage const& package, Faults& faults)
-{
-    std::map<std::uint32_t, Seconds> missing; // by TrackID
-    MXFIO::EssenceReader essence(reader, preface, package, false, false, nullptr);
-    std::list<TimelineTrack*> tracks;
-    getAllEssenceTracks(package, tracks);
-    for (TimelineTrack const* const track : tracks)
-        if (track->trackID() && track->editRate()) {
-            Seconds start, end;
-            if (!trackBoundsInSeconds(track, start, end)) // The file was written to a pipe.
-                end = essence.indexableDuration();
-            missing[track->trackID()->value()] = end - start - 1 / Seconds(track->editRate()->value());
-        }
-
-    essence.changeMasterEditRate(1); // Clips come in pieces of a second.
-    for (MXFIO::EssenceReader::ElementEditUnit unit;;) {
-        essence.nextElementEditUnit(0, unit);
-        if (!unit.editUnit.packet)
-            break;
-        missing[unit.trackID] = missing[unit.trackID] - unit.duration;
-    }
-    if (essence.essenceTracks() == 0)
-        faults.push_back("There is no essence.");
-    for (std::uint32_t const trackID : essence.essenceTrackIDs())
-        if (missing[trackID] >= 0) // Less than an edit unit may be missing, since sound ends within one.
-            faults.push_back("Track " + std::to_string(trackID) + " is too short.");
-}
-
-// Returns nothing for a file that is whole. A source that fails throws, as the file may be in order.
-Faults faultsOf(DataIO::RandomAccessDataSource& file, Dictionary const& dictionary)
-{
-    Faults faults;
-    try {
-        MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-        if (reader.loadRIP() && reader.footerPartition()) {
-            file.seek(0);
-            checkPackets(file, faults);
-        } else {
-            faults.push_back("The end of the file is missing.");
-        }
-
-        MXFIO::Partition const& partition = *reader.backwardFirstPartitionWithFinalMetadata();
-        if (partition.partitionPack().isOpen() || !partition.partitionPack().isComplete())
-            faults.push_back("The header metadata was never finished.");
-        auto const metadata = partition.metadata();
-        if (metadata)
-            checkSets(reader, partition, faults);
-        if (MaterialPackage const* const package = findPackage(metadata.get(), faults))
-            checkEssence(reader, *findPreface(*metadata), *package, faults);
-    } catch (Exceptions::IOError const&) {
-        throw;
-    } catch (Exceptions::BaseException const& failure) {
-        faults.push_back(Utils::wstringToString(failure.message()));
-    }
-    return faults;
-}
-
-std::map<std::uint32_t, std::string> genericStreamsOf(MXFIO::Reader& reader) // by BodySID
-{
-    std::map<std::uint32_t, std::string> streams;
-    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
-        Packs::PartitionPack const& pack = partition->partitionPack();
-        if (!pack.isGenericStreamsPartition())
-            continue;
-        partition->gotoBodyRelativePosition(pack.bodyOffset());
-        while (auto const packet = partition->nextBodyKLV(MAXIMUM_TO_SKIP)) {
-            if (KLV::isFillItem(packet->key()))
-                continue;
-            std::string bytes(packet->value().available(), '\0');
-            packet->value().readValue(reinterpret_cast<std::uint8_t*>(bytes.data()), bytes.size());
-            streams[pack.bodySID()] += bytes;
-        }
-    }
-    return streams;
-}
-
-// The tests begin here.
-
-using testing::Contains;
-using testing::ElementsAre;
-using testing::HasSubstr;
-using testing::IsEmpty;
-using testing::Not;
-using testing::Pair;
+using Jobs::checkPackets, Jobs::Faults, Jobs::faultsOf;
+using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::Not, testing::Pair;
 
 using Bytes = std::vector<std::uint8_t>;
 
+/// Returns where an item stands behind `from`.
+Bytes::iterator find(Bytes& bytes, std::span<std::uint8_t const> item, std::size_t from = 0)
+{
+    return std::search(bytes.begin() + static_cast<std::ptrdiff_t>(from), bytes.end(), item.begin(), item.end());
+}
+
+constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
+constexpr std::uint8_t RANDOM_INDEX_KEY[] = {
+    0x06, 0x0E, 0x2B, 0x34, 0x02, 0x05, 0x01, 0x01, 0x0D, 0x01, 0x02, 0x01, 0x01, 0x11};
+/// This is the last byte but one of the key of a timeline track, with the bytes around it.
+constexpr std::uint8_t TRACK_KEY_END[] = {0x0D, 0x01, 0x01, 0x01, 0x01, 0x01, 0x3B, 0x00};
+
+/// A host that takes the first byte of each packet.
+class Receiver : public MXFIO::SequentialReader {
+public:
+    using SequentialReader::SequentialReader;
+
+    void handleEssence(std::unique_ptr<KLV::Packet> packet) override
+    {
+        std::uint8_t byte = 0;
+        packet->value().read(&byte, 1);
+    }
+};
+
 class Checking : public testing::Test {
 protected:
-    Faults check(std::span<std::uint8_t const> bytes) const
+    Faults check(std::span<std::uint8_t const> bytes, bool mayBeOpen = false) const
     {
         DataIO::BorrowedDataSource file(bytes);
-        return faultsOf(file, dictionary_);
+        return faultsOf(file, dictionary_, mayBeOpen);
     }
 
-    Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
-    Bytes const file_ = Tests::readFile(Tests::dataFile(L"op1a-mpeg2-pcm.mxf"));
+    Faults receive(DataIO::RandomAccessDataSource& pipe) const
+    {
+        pipe.seek(0);
+        Jobs::CheckedStream stream(pipe);
+        Receiver receiver(stream, dictionary_);
+        while (receiver.next(Jobs::MAXIMUM_TO_SKIP)) {
+        }
+        return stream.faults();
+    }
+
+    Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
+    Bytes const file_ = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
 };
 
 TEST_F(Checking, FindsNoFaultInWholeFiles)
 {
     for (wchar_t const* const name : {L"op1a-mpeg2-pcm.mxf", L"opatom-pcm.mxf", L"small-clip.mxf", L"small-custom.mxf",
              L"small-long-gop.mxf", L"small-op-atom.mxf", L"small-partitions.mxf", L"small-two-tracks.mxf"})
-        EXPECT_THAT(check(Tests::readFile(Tests::dataFile(name))), IsEmpty()) << Tests::shellWord(name);
+        EXPECT_THAT(faultsOf(dataFile(name).c_str(), dictionary_), IsEmpty()) << shellWord(name);
+
+    Bytes withoutRandomIndex = file_;
+    withoutRandomIndex.erase(find(withoutRandomIndex, RANDOM_INDEX_KEY), withoutRandomIndex.end());
+    EXPECT_THAT(check(withoutRandomIndex), IsEmpty());
 }
 
 TEST_F(Checking, FindsEachCut)
@@ -217,45 +91,51 @@ TEST_F(Checking, FindsEachCut)
             << missing << " bytes are missing.";
 }
 
-constexpr std::uint8_t SOUND_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x02, 0x01, 0x01, 0x0D, 0x01, 0x03, 0x01, 0x16};
-
-Bytes::iterator find(Bytes& bytes, std::span<std::uint8_t const> item, std::size_t from)
-{
-    return std::search(bytes.begin() + from, bytes.end(), item.begin(), item.end());
-}
-
 TEST_F(Checking, TellsWhatIsWrong)
 {
     constexpr std::uint8_t EDIT_RATE[] = {0x4B, 0x01, 0, 8};
     constexpr std::uint8_t INDEX_KEY[] = {
         0x06, 0x0E, 0x2B, 0x34, 0x02, 0x53, 0x01, 0x01, 0x0D, 0x01, 0x02, 0x01, 0x01, 0x10};
+    auto const lastTrack = [](Bytes& bytes) {
+        return std::find_end(bytes.begin(), bytes.end(), std::begin(TRACK_KEY_END), std::end(TRACK_KEY_END));
+    };
     struct {
         char const* fault;
         std::function<void(Bytes&)> damage;
+        wchar_t const* name = L"op1a-mpeg2-pcm.mxf";
     } const rows[] = {
         {"never finished", [](Bytes& bytes) { bytes[14] = Packs::PartitionPack::OPEN_INCOMPLETE; }},
-        {"A set lacks a required property", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[2] = 0xFF; }},
-        {"A set is cut off", [&](Bytes& bytes) { find(bytes, EDIT_RATE, 0)[3] = 38; }},
-        {"The index is damaged", [&](Bytes& bytes) { std::fill_n(find(bytes, INDEX_KEY, 0) + 200, 100, 0); }},
-        {"before finding a key", [&](Bytes& bytes) { std::fill_n(find(bytes, SOUND_KEY, 0), 16, 0); }},
+        {"A set lacks a required property", [&](Bytes& bytes) { find(bytes, EDIT_RATE)[2] = 0xFF; }},
+        {"A set is cut off", [&](Bytes& bytes) { find(bytes, EDIT_RATE)[3] = 38; }},
+        {"A set has a damaged property", [&](Bytes& bytes) { find(bytes, EDIT_RATE)[0] = 0xFB; }},
+        {"A set is missing", [&](Bytes& bytes) { find(bytes, TRACK_KEY_END)[6] = 0xBB; }},
+        {"The key of a set is damaged", [&](Bytes& bytes) { find(bytes, TRACK_KEY_END)[2] = 0x11; }},
+        {"The key of a set is damaged", [&](Bytes& bytes) { lastTrack(bytes)[2] = 0x11; }, L"small-two-tracks.mxf"},
+        {"The index is damaged", [&](Bytes& bytes) { std::fill_n(find(bytes, INDEX_KEY) + 200, 100, 0); }},
+        {"damaged before byte 5632", [&](Bytes& bytes) { find(bytes, SOUND_KEY)[0] = 0; }, L"opatom-pcm.mxf"},
+        {"key of an essence packet", [&](Bytes& bytes) { find(bytes, SOUND_KEY)[6] = 3; }, L"opatom-pcm.mxf"},
         {"Track 3 is too short", [&](Bytes& bytes) { find(bytes, SOUND_KEY, bytes.size() / 2)[12] = 0x17; }},
+        {"Something follows the random index pack", [](Bytes& bytes) { bytes.push_back(0); }},
     };
-    for (auto const& [fault, damage] : rows) {
-        Bytes bytes = file_;
+    for (auto const& [fault, damage, name] : rows) {
+        Bytes bytes = readFile(dataFile(name));
         damage(bytes);
         EXPECT_THAT(check(bytes), Contains(HasSubstr(fault)));
     }
-    EXPECT_THAT(check(Tests::readFile(Tests::dataFile(L"as11-header.mxf"))), Contains("There is no essence."));
+    EXPECT_THAT(check(readFile(dataFile(L"as11-header.mxf"))), Contains("There is no essence."));
 }
 
-TEST_F(Checking, MissesPacketsInFilesThatWereWrittenToAPipe)
+TEST_F(Checking, KnowsFilesThatWereWrittenToAPipe)
 {
-    std::string const written = Tests::outputOf("ffmpeg -v error -f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i "
-                                                "anoisesrc=r=48000 -t 2 -c:v mpeg2video -c:a pcm_s16le -f mxf -");
+    std::string const written = outputOf("ffmpeg -v error -f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i "
+                                         "anoisesrc=r=48000 -t 2 -c:v mpeg2video -c:a pcm_s16le -f mxf -");
     Bytes file(written.begin(), written.end());
     EXPECT_THAT(check(file), ElementsAre("The header metadata was never finished."));
+    EXPECT_THAT(check(file, /*mayBeOpen*/ true), IsEmpty());
+    EXPECT_THAT(check(std::span(file).first(file.size() / 2), /*mayBeOpen*/ true), IsEmpty());
+    EXPECT_THAT(check(std::span(file_).first(file_.size() / 2), /*mayBeOpen*/ true), Contains(Jobs::END_IS_MISSING));
     find(file, SOUND_KEY, file.size() / 2)[12] = 0x17;
-    EXPECT_THAT(check(file), Contains("Track 3 is too short."));
+    EXPECT_THAT(check(file, /*mayBeOpen*/ true), ElementsAre("Track 3 is too short."));
 }
 
 /// Fails at one of its reads, counted from 0.
@@ -269,36 +149,46 @@ public:
             throw Exceptions::IOError("The disk has failed.", __FILE__, __LINE__);
         return BytesDataSource::read(buffer, size);
     }
+    /// Passes over bytes as a connection has to do it.
+    std::uint64_t skip(std::uint64_t size) override
+    {
+        Bytes bytes(std::min(size, remaining()));
+        return read(bytes.data(), bytes.size());
+    }
 
     int countdown;
 };
 
 TEST_F(Checking, TellsFailingSourcesFromFaultyFiles)
 {
-    Bytes const file = Tests::readFile(Tests::dataFile(L"small-two-tracks.mxf"));
-    int read = 0;
-    for (bool isOver = false; !isOver; read += 7) {
-        FailingSource source(file, read);
-        try {
-            EXPECT_THAT(faultsOf(source, dictionary_), IsEmpty());
-            isOver = source.countdown >= 0;
-            EXPECT_TRUE(isOver) << "The failure of read " << read << " is hidden.";
-        } catch (Exceptions::IOError const&) {
+    Bytes const file = readFile(dataFile(L"small-two-tracks.mxf"));
+    std::pair<char const*, std::function<Faults(FailingSource&)>> const ways[]{
+        {"a file", [&](FailingSource& source) { return faultsOf(source, dictionary_); }},
+        {"a stream", [](FailingSource& source) { return Jobs::CheckedStream(source).faults(); }},
+        {"a stream that is read", [&](FailingSource& source) { return receive(source); }},
+    };
+    for (auto const& [name, check] : ways) {
+        int read = 0;
+        for (bool isOver = false; !isOver; ++read) {
+            FailingSource source(file, read);
+            try {
+                EXPECT_THAT(check(source), IsEmpty());
+                isOver = source.countdown >= 0;
+                EXPECT_TRUE(isOver) << "The failure of read " << read << " of " << name << " is hidden.";
+            } catch (Exceptions::BaseException const&) {
+            }
         }
+        EXPECT_GT(read, 100);
     }
-    EXPECT_GT(read, 100);
 }
 
 TEST_F(Checking, TellsWhetherAStreamHasComeWhole)
 {
-    auto const isWhole = [](Bytes const& bytes) {
-        DataIO::BorrowedDataSource stream{std::span(bytes)};
+    auto const isWhole = [&](Bytes const& bytes) {
+        DataIO::BorrowedDataSource source{std::span(bytes)};
         Faults faults;
-        try {
-            checkPackets(stream, faults);
-        } catch (Exceptions::BaseException const&) {
-            return false;
-        }
+        checkPackets(source, faults);
+        EXPECT_EQ(receive(source), faults) << "It matters who reads the stream.";
         return faults.empty();
     };
     for (std::size_t const missing : {0, 1, 10'000, 500'000})
@@ -322,11 +212,12 @@ TEST_F(Checking, TellsWhetherAStreamHasComeWhole)
 /// This is a document in two packets.
 class Document : public GenericStream::Source {
 public:
-    bool next(DataIO::Chain& output, bool& unitBoundary, SharedPtr<MXFIO::FutureUpdater>&, Seconds& duration) override
+    bool next(DataIO::Chain& output, bool& unitBoundary, Templates::SharedPtr<MXFIO::FutureUpdater>&,
+        Templates::Rational<long long>& duration) override
     {
         if (done())
             return false;
-        output.push_back(Tests::makeSlice(packets_.front()));
+        output.push_back(makeSlice(packets_.front()));
         packets_.pop_front();
         unitBoundary = true;
         duration = 0;
@@ -342,9 +233,9 @@ private:
 
 TEST_F(Checking, ReadsGenericStreams)
 {
-    Tests::MemoryFile file;
-    auto const builder = newFile(dictionary_);
-    MXFIO::Creator creator(builder->metadata(), file, 0, 0, FORMAT_VERSION);
+    MemoryFile file;
+    auto const builder = Jobs::newFile(dictionary_);
+    MXFIO::Creator creator(builder->metadata(), file, 0, 0, Jobs::FORMAT_VERSION);
     std::uint32_t const bodySID = creator.addGenericStream(std::make_unique<Document>(), 512);
     while (creator.status() != MXFIO::Creator::BEFORE_FOOTER)
         creator.writeUnit(false);
@@ -352,8 +243,9 @@ TEST_F(Checking, ReadsGenericStreams)
 
     DataIO::Memory::MemoryDataSource source(
         reinterpret_cast<std::uint8_t const*>(file.bytes.data()), file.bytes.size());
-    MXFIO::Reader reader(source, dictionary_, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    EXPECT_THAT(genericStreamsOf(reader), ElementsAre(Pair(bodySID, "<doc></doc>")));
+    MXFIO::Reader reader(source, dictionary_, Jobs::MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    EXPECT_THAT(Jobs::genericStreamsOf(reader), ElementsAre(Pair(bodySID, "<doc></doc>")));
 }
 
 } // namespace
+} // namespace Quorvel::Tests
