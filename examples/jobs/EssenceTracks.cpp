@@ -1,9 +1,11 @@
 #include "EssenceTracks.h"
 
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 
 #include <algorithm>
+#include <limits>
 
 namespace Jobs {
 
@@ -16,15 +18,6 @@ constexpr KLV::Constant<Types::UniversalLabel, "80.7d.00.60.08.14.3e.6f.6f.3c.8c
 constexpr KLV::Constant<Types::UniversalLabel, "80.7d.00.60.08.14.3e.6f.78.e1.eb.e1.6c.ef.11.d2"> AAF_SOUND;
 
 bool isAAFEssence(Types::UniversalLabel const& label) { return label == AAF_PICTURE() || label == AAF_SOUND(); }
-
-/// Returns the size of one sample of all channels, or 0 when the descriptor is not that of PCM.
-std::uint64_t sampleSizeOf(WAVEAudioEssenceDescriptor const& sound)
-{
-    constexpr int CODING = 11, COMPRESSED = 2; // Such labels begin with 06.0E.2B.34.04.01.01.xx.04.02.02.02.
-    Types::UniversalLabel const* const coding = sound.soundEssenceCompression();
-    bool const isPCM = !coding || (*coding)[CODING] != COMPRESSED;
-    return isPCM && sound.blockAlign() ? sound.blockAlign()->value() : 0;
-}
 
 } // namespace
 
@@ -45,14 +38,53 @@ std::list<TimelineTrack*> essenceTracksOf(GenericPackage const& package)
     return tracks;
 }
 
+Utils::TimeCode startTimecodeOf(GenericPackage const& package)
+{
+    if (Utils::TimeCode const start = startTimecode(package); start.isDefined())
+        return start;
+    std::list<TimelineTrack*> tracks;
+    getAllTimelineTracks(package, tracks);
+    for (TimelineTrack const* const track : tracks) {
+        Sequence const* const sequence = track->sequence();
+        auto const* const timecode = sequence && sequence->structuralComponentsCount() > 0
+                                         ? dynamic_cast<TimecodeComponent const*>(sequence->structuralComponent(0))
+                                         : nullptr;
+        if (timecode && timecode->startTimecode() && timecode->roundedTimecodeBase() && timecode->dropFrame())
+            return {static_cast<std::uint8_t>(timecode->roundedTimecodeBase()->value()),
+                timecode->startTimecode()->value(), timecode->dropFrame()->value()};
+    }
+    return {};
+}
+
+SourceClip const* sourceClipOf(TimelineTrack const& track)
+{
+    Sequence const* const clips = track.sequence();
+    for (unsigned int i = 0; clips && i < clips->structuralComponentsCount(); ++i) {
+        auto const* const clip = dynamic_cast<SourceClip const*>(clips->structuralComponent(i));
+        if (clip && clip->sourceTrack() && dynamic_cast<SourcePackage const*>(clip->sourcePackage()))
+            return clip;
+    }
+    return nullptr;
+}
+
+PCMFormat pcmFormatOf(FileDescriptor const* descriptor)
+{
+    constexpr int CODING = 11, COMPRESSED = 2; // Such labels begin with 06.0E.2B.34.04.01.01.xx.04.02.02.02.
+    auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(descriptor);
+    Types::UniversalLabel const* const coding = sound ? sound->soundEssenceCompression() : nullptr;
+    bool const isCompressed = coding && (*coding)[CODING] == COMPRESSED;
+    Types::Rational const* const samplingRate = sound ? sound->audioSamplingRate() : nullptr;
+    if (isCompressed || !samplingRate || samplingRate->isUndefined() || !sound->blockAlign())
+        return {};
+    return {sound->blockAlign()->value(), Seconds(samplingRate->value())};
+}
+
 PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool playsRollout)
 {
     MXFIO::ElementReader::EditUnit const& counts = unit.editUnit;
     std::uint64_t const size = counts.packet->length();
-    auto const* const pcm = dynamic_cast<WAVEAudioEssenceDescriptor const*>(unit.descriptor);
-    std::uint64_t const sampleSize = pcm ? sampleSizeOf(*pcm) : 0;
-    bool const isTimed = pcm && pcm->audioSamplingRate() && !pcm->audioSamplingRate()->isUndefined();
-    if (!counts.trimmed || sampleSize == 0 || !isTimed)
+    PCMFormat const format = counts.trimmed ? pcmFormatOf(unit.descriptor) : PCMFormat();
+    if (format.sampleSize == 0)
         return {0, size};
     if (unit.duration == 0)
         return {0, 0};
@@ -60,15 +92,26 @@ PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool 
     // An edit unit may be a sample or a frame. The time that the played ones take tells how many samples one has.
     std::uint32_t const rollout = playsRollout ? 0 : counts.rollout;
     Seconds const played = Seconds(counts.duration) - counts.precharge - rollout - counts.excess;
-    Seconds const samplesPerEditUnit = unit.duration * Seconds(pcm->audioSamplingRate()->value()) / played;
+    Seconds const samplesPerEditUnit = unit.duration * format.samplingRate / played;
     auto const bytesOf = [&](Seconds const& editUnits) -> std::uint64_t {
         Seconds const samples = editUnits * samplesPerEditUnit + Seconds(1, 2);
-        return samples.numerator() / samples.denominator() * sampleSize;
+        return samples.numerator() / samples.denominator() * format.sampleSize;
     };
     std::uint64_t const end = rollout == 0 ? size : std::min(bytesOf(counts.precharge + played), size);
     // The precharge counts whole edit units. Where the packet begins within one, only the time that it plays is exact.
     std::uint64_t const begin = counts.excess == 0 ? bytesOf(counts.precharge) : end - std::min(bytesOf(played), end);
     return {std::min(begin, end), end};
+}
+
+bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUnit& unit, bool& isDamaged)
+{
+    try {
+        essence.nextElementEditUnit(0, unit);
+    } catch (Exceptions::KeyNotFound const&) {
+        isDamaged = true;
+        essence.nextElementEditUnit(std::numeric_limits<std::uint64_t>::max(), unit);
+    }
+    return unit.editUnit.packet != nullptr;
 }
 
 } // namespace Jobs

@@ -28,6 +28,20 @@ public:
 std::list<Quorvel::Metadata::Structural::TimelineTrack*> essenceTracksOf(
     Quorvel::Metadata::Structural::GenericPackage const& package);
 
+/// Returns the timecode of the first frame, whatever definitions the tracks have. It is undefined where there is none.
+Quorvel::Utils::TimeCode startTimecodeOf(Quorvel::Metadata::Structural::GenericPackage const& package);
+
+/// Returns the first clip of a track whose source package is in this file, or null.
+Quorvel::Metadata::Structural::SourceClip const* sourceClipOf(
+    Quorvel::Metadata::Structural::TimelineTrack const& track);
+
+/// The format of PCM. All other essence has the sample size 0.
+struct PCMFormat {
+    std::uint64_t sampleSize = 0; // in bytes, of all channels together
+    Seconds samplingRate = 0;
+};
+PCMFormat pcmFormatOf(Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
+
 /// These are the bytes of a packet that play.
 struct PlayedBytes {
     std::uint64_t begin;
@@ -37,5 +51,10 @@ struct PlayedBytes {
 /// PCM needs no precharge and no rollout, so it is cut to the sample. All else is decoded whole. The bool is the
 /// `readRollout` of the reader.
 PlayedBytes playedBytes(Quorvel::MXFIO::EssenceReader::ElementEditUnit const& unit, bool playsRollout);
+
+/// Reads the next unit, and returns false at the end. Essence may follow behind any number of bytes that are no KLV
+/// packet, such as the zeros that a loss of power leaves. These are passed over, and `isDamaged` becomes true.
+bool readNext(
+    Quorvel::MXFIO::EssenceReader& essence, Quorvel::MXFIO::EssenceReader::ElementEditUnit& unit, bool& isDamaged);
 
 } // namespace Jobs

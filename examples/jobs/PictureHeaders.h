@@ -34,6 +34,8 @@ public:
     /// The descriptor may be null.
     explicit PictureHeaders(Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
+    /// Tells whether the essence is MPEG-2 or H.264.
+    bool knowCodec() const { return codec_ != Codec::OTHER; }
     /// Returns null for all other essence, and for headers that cannot be read.
     std::optional<PictureHeader> read(std::span<std::uint8_t const> packet);
     /// Lets the next picture be any one.

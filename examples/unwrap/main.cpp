@@ -16,7 +16,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
-#include <limits>
 #include <list>
 #include <map>
 #include <utility>
@@ -132,25 +131,12 @@ Templates::Rational<int> readingRateOf(std::list<TimelineTrack*> const& tracks)
     return 1;
 }
 
-/// Reads the next unit, and returns false at the end. Essence may follow behind any number of bytes that are no KLV
-/// packet, such as the zeros that a loss of power leaves.
-bool readNext(MXFIO::EssenceReader& essence, MXFIO::EssenceReader::ElementEditUnit& unit, bool& isDamaged)
-{
-    try {
-        essence.nextElementEditUnit(0, unit);
-    } catch (Exceptions::KeyNotFound const&) {
-        isDamaged = true;
-        essence.nextElementEditUnit(std::numeric_limits<std::uint64_t>::max(), unit);
-    }
-    return unit.editUnit.packet != nullptr;
-}
-
 /// Appends all essence to the outputs of its tracks, and returns false when the file is damaged.
 bool appendEssence(MXFIO::EssenceReader& essence, Templates::Rational<int> const& rate,
     std::map<std::uint32_t, Output*> const& outputOfTrack, SavedEssence& saved)
 {
     bool isDamaged = false;
-    for (MXFIO::EssenceReader::ElementEditUnit unit; readNext(essence, unit, isDamaged);) {
+    for (MXFIO::EssenceReader::ElementEditUnit unit; Jobs::readNext(essence, unit, isDamaged);) {
         // Where a stream was cut between B pictures, one that is displayed behind the end stands in for a missing one.
         bool const isBehindEnd = unit.duration == 0 && unit.editUnit.rollout > 0;
         if (auto const output = outputOfTrack.find(unit.trackID); output != outputOfTrack.end()) {

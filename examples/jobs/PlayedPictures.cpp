@@ -1,0 +1,207 @@
+#include "PlayedPictures.h"
+
+#include "EssenceTracks.h"
+
+#include <Quorvel/Metadata/Structural/Sets.h>
+
+#include <algorithm>
+#include <set>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using Unit = MXFIO::EssenceReader::ElementEditUnit;
+
+namespace {
+
+constexpr long long FOREVER = 1LL << 60;
+
+long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
+long long roundedUp(Seconds const& number) { return (number.numerator() - 1) / number.denominator() + 1; }
+
+/// A picture as it is stored, with what its headers tell, if they can be read.
+struct StoredPicture {
+    long long position; // as the reader has it
+    std::optional<PictureHeader> header;
+};
+
+/// Returns the next picture of a track, or null at the end.
+std::optional<StoredPicture> nextPicture(MXFIO::EssenceReader& essence, std::uint32_t trackID, PictureHeaders& headers)
+{
+    std::vector<std::uint8_t> start(headers.knowCodec() ? PictureHeaders::SIZE : 0);
+    for (Unit unit;;) {
+        essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
+        if (!unit.editUnit.packet)
+            return std::nullopt;
+        if (unit.trackID != trackID)
+            continue;
+        std::uint64_t const size = unit.editUnit.packet->value().readUpTo(start.data(), start.size());
+        return StoredPicture{unit.editUnit.position, headers.read({start.data(), size})};
+    }
+    return std::nullopt;
+}
+
+/// Returns where the clips of a track end. The last one may have no end.
+std::vector<long long> clipEndsOf(TimelineTrack const& track, bool hasEnd)
+{
+    std::vector<long long> ends;
+    Sequence const& clips = *track.sequence();
+    for (unsigned int i = 0; i < clips.structuralComponentsCount(); ++i) {
+        Types::Length const* const duration = clips.structuralComponent(i)->duration();
+        hasEnd = hasEnd && duration && duration->value() >= 0;
+        ends.push_back((ends.empty() ? 0 : ends.back()) + (duration ? std::max(duration->value(), 0LL) : 0));
+    }
+    if (!hasEnd)
+        ends.back() = FOREVER;
+    return ends;
+}
+
+} // namespace
+
+PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack const& track, PictureStream const& stream,
+    Seconds const& start, Seconds const& end)
+    : essence_(essence),
+      trackID_(track.trackID()->value()),
+      editRate_(track.editRate()->value()),
+      startTime_(start),
+      start_(roundedDown(start * editRate_)),
+      end_(end < 0 ? FOREVER : roundedUp(end * editRate_)),
+      clipEnds_(clipEndsOf(track, !essence.readRollout())),
+      stream_(stream),
+      headers_(stream.headers),
+      countsItself_(
+          !stream.hasIndexedOrder || essence.readRollout() || essence.indexableDuration() < essence.duration()),
+      missing_(end_ - start_)
+{
+}
+
+PictureStream PlayedPictures::examine(
+    MXFIO::EssenceReader& essence, std::uint32_t trackID, FileDescriptor const* descriptor)
+{
+    PictureStream stream{PictureHeaders(descriptor)};
+    PictureHeaders& headers = stream.headers;
+    if (!headers.knowCodec())
+        return stream;
+    constexpr std::size_t MOST_PICTURES = 40, MOST_ANCHORS = 3;
+    std::set<long long> orders;
+    std::size_t anchors = 0; // These are displayed behind all that is stored before.
+    long long lastPosition = 0;
+    essence.rewind();
+    while (anchors < MOST_ANCHORS && orders.size() < MOST_PICTURES) {
+        auto const picture = nextPicture(essence, trackID, headers);
+        if (!picture || !picture->header || (picture->header->startsSequence && !orders.empty()))
+            break;
+        stream.hasIndexedOrder |= !orders.empty() && picture->position < lastPosition;
+        lastPosition = picture->position;
+        anchors += orders.empty() || picture->header->order > *orders.rbegin();
+        orders.insert(picture->header->order);
+    }
+    long long step = FOREVER;
+    std::adjacent_find(orders.begin(), orders.end(), [&](long long order, long long next) {
+        step = std::min(step, next - order);
+        return false;
+    });
+    stream.orderStep = step == FOREVER ? 1 : step;
+    return stream;
+}
+
+bool PlayedPictures::canBeginAt(Seconds const& time)
+{
+    sought_ = roundedDown(time * editRate_);
+    clip_ = std::upper_bound(clipEnds_.begin(), clipEnds_.end() - 1, sought_) - clipEnds_.begin();
+    leftInClip_ = clipEnds_[clip_] - sought_;
+    headers_.restart();
+    auto const keyFrame = nextPicture(essence_, trackID_, headers_);
+    if (!keyFrame)
+        return true;
+    auto const& header = keyFrame->header;
+    if (header && !header->isReference && sought_ > clipBegin())
+        return false; // The index is wrong here.
+    foundKeyFrame_ = sought_ + keyFrame->position;
+    if (header && (!header->startsSequence || header->order != 0)) {
+        // The pictures that follow may be displayed earlier. Where the index does not tell, the position is that in the
+        // file.
+        long long earlierPictures = 0;
+        bool isIndexed = false;
+        while (auto const picture = nextPicture(essence_, trackID_, headers_)) {
+            if (!picture->header || picture->header->startsSequence || picture->header->order > header->order)
+                break;
+            ++earlierPictures;
+            isIndexed |= picture->position < keyFrame->position;
+        }
+        *foundKeyFrame_ += isIndexed ? 0 : earlierPictures;
+    }
+    headers_.restart();
+    return *foundKeyFrame_ <= start_ || (header && header->isClosed) || sought_ <= clipBegin();
+}
+
+std::uint64_t PlayedPictures::headerSize() const
+{
+    return headers_.knowCodec() && (countsItself_ || !keyFrame_ || leftInClip_ <= 0) ? PictureHeaders::SIZE : 0;
+}
+
+/// The reader goes on to the next clip when all of one has come. The first pictures there may only be needed by others.
+bool PlayedPictures::entersClip(bool plays, long long number)
+{
+    bool const isLast = clip_ + 1 == clipEnds_.size();
+    bool const enters = !isLast && (leftInClip_ <= 0 || (plays && number >= clipEnds_[clip_]));
+    if (enters) {
+        ++clip_;
+        leftInClip_ = clipEnds_[clip_] - clipBegin();
+    }
+    leftInClip_ -= plays;
+    return enters;
+}
+
+long long PlayedPictures::beginDecoding(std::optional<PictureHeader> const& header, long long number)
+{
+    keyFrame_ = number;
+    isClosed_ = !header || header->isClosed;
+    sequenceStart_ = number - (header ? header->order / stream_.orderStep : 0);
+    nextSequenceStart_ = number + 1;
+    return number;
+}
+
+long long PlayedPictures::count(PictureHeader const& header)
+{
+    if (header.startsSequence)
+        sequenceStart_ = nextSequenceStart_;
+    long long const number = sequenceStart_ + header.order / stream_.orderStep;
+    nextSequenceStart_ += number >= *keyFrame_; // The others have been counted with the key frame.
+    return number;
+}
+
+PlayedPictures::Picture PlayedPictures::next(Unit const& unit, std::span<std::uint8_t const> packet)
+{
+    Picture picture;
+    long long number = sought_ + unit.editUnit.position;
+    picture.startsClip = entersClip(!unit.editUnit.trimmed, number);
+    if (picture.startsClip) {
+        keyFrame_.reset();
+        foundKeyFrame_.reset();
+        headers_.restart();
+    }
+    auto const header = headers_.read(packet);
+    if (!keyFrame_) {
+        picture.lacksDecoderHeaders = header && !header->hasDecoderHeaders;
+        number = beginDecoding(header, foundKeyFrame_.value_or(number));
+    } else if (countsItself_ && header) {
+        number = count(*header);
+    }
+
+    long long const firstShown = std::max(start_, clipBegin());
+    long long const endOfShown = std::min(end_, clipEnds_[clip_]);
+    picture.time = Seconds(number) / editRate_ - startTime_;
+    picture.position = number - start_;
+    if (number < firstShown)
+        picture.position = number - firstShown;
+    else if (number >= endOfShown)
+        picture.position = BEHIND_THE_END + number - endOfShown;
+    picture.isDecodable = number >= *keyFrame_ || (isClosed_ && *keyFrame_ > firstShown);
+    missing_ -= picture.position >= 0;
+    undecodableCount_ += picture.position >= 0 && !picture.isDecodable;
+    return picture;
+}
+
+} // namespace Jobs

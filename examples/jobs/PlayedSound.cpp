@@ -1,0 +1,195 @@
+#include "PlayedSound.h"
+
+#include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/Essence/Converters/S331MDemux.h>
+#include <Quorvel/Exceptions/InvalidLength.h>
+#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/DV/DVSoundListener.h>
+#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
+
+#include <algorithm>
+#include <map>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using GenericContainer::RP224UniversalLabels;
+using Unit = MXFIO::EssenceReader::ElementEditUnit;
+
+namespace {
+
+long long roundedDown(Seconds const& number)
+{
+    return number.numerator() / number.denominator() - (number.numerator() % number.denominator() < 0);
+}
+
+/// The track of a package may count frames where that of the essence counts samples.
+Seconds sourceEditRateOf(TimelineTrack const& track)
+{
+    SourceClip const* const clip = sourceClipOf(track);
+    auto const* const source =
+        clip ? dynamic_cast<TimelineTrack const*>(clip->sourcePackage()->track(*clip->sourceTrack())) : nullptr;
+    return Seconds((source && source->editRate() ? source : &track)->editRate()->value());
+}
+
+/// Returns the format that sound of another form has as PCM.
+PCMFormat decodedFormatOf(FileDescriptor const* descriptor, std::uint32_t& channels)
+{
+    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
+    if (!sound || !sound->channelCount() || !sound->quantizationBits() || !sound->audioSamplingRate())
+        return {};
+    channels = sound->channelCount()->value();
+    return {channels * ((sound->quantizationBits()->value() + 7) / 8), Seconds(sound->audioSamplingRate()->value())};
+}
+
+class D10Sound : public Essence::Converters::S331MDemux {
+public:
+    D10Sound(std::uint32_t channels, std::uint64_t bitsPerSample, std::vector<std::uint8_t>& samples)
+        : S331MDemux(static_cast<std::uint8_t>(channels)),
+          samples_(samples)
+    {
+        ignoreValidChannelFlag(true);
+        downQuantize(true);
+        forceBitsPerSample(static_cast<std::uint8_t>(bitsPerSample));
+    }
+
+    void handleGroupFormat(std::uint8_t, Templates::Rational<int> const&, std::uint8_t) override {}
+    void handleGroupData(std::size_t group, KLV::Value& samples) override
+    {
+        if (group > 0) // The other channels are not used.
+            return;
+        std::size_t const size = samples_.size();
+        samples_.resize(size + samples.remaining());
+        samples.readValue(samples_.data() + size, samples_.size() - size);
+    }
+
+private:
+    std::vector<std::uint8_t>& samples_;
+};
+
+/// Takes the channels of all pairs in turns.
+class DVSoundCollector : public GenericContainer::DV::DVSoundListener {
+public:
+    DVSoundCollector(std::uint32_t channels, std::vector<std::uint8_t>& samples)
+        : pairCount_((channels + 1) / 2),
+          samples_(samples)
+    {
+    }
+
+    void handleSoundFrame(std::unique_ptr<DataIO::Slice> sound, unsigned int pair) override
+    {
+        constexpr std::size_t PAIR_SIZE = 4; // two samples of 16 bits
+        samples_.resize(std::max<std::size_t>(samples_.size(), sound->size() * pairCount_));
+        for (std::size_t i = 0; pair < pairCount_ && i < sound->size(); ++i)
+            samples_[(i / PAIR_SIZE * pairCount_ + pair) * PAIR_SIZE + i % PAIR_SIZE] = sound->data()[i];
+    }
+
+private:
+    std::size_t const pairCount_;
+    std::vector<std::uint8_t>& samples_;
+};
+
+} // namespace
+
+PlayedTime::PlayedTime(TimelineTrack const& track, Seconds const& start, Seconds const& end)
+    : editRate_(track.editRate()->value()),
+      sourceEditRate_(sourceEditRateOf(track)),
+      start_(start),
+      duration_(end < 0 ? Seconds(1LL << 40) : end - start)
+{
+}
+
+void PlayedTime::seek(Seconds const& time)
+{
+    // The reader goes to the start of a frame, but to the nearest sample.
+    constexpr int HIGHEST_FRAME_RATE = 1000;
+    Seconds const tolerance = editRate_ > HIGHEST_FRAME_RATE ? Seconds(1, 2) : 0;
+    sought_ = Seconds(roundedDown(time * editRate_ + tolerance)) / editRate_ - start_;
+    next_ = sought_;
+}
+
+PlayedTime::Part PlayedTime::next(Seconds const& duration)
+{
+    Part const part{std::max<Seconds>(-next_, 0), std::min(duration, duration_ - next_)};
+    time_ = std::max<Seconds>(next_, 0);
+    next_ = next_ + duration;
+    return part;
+}
+
+bool PlayedTime::nextCompressed(Unit const& unit)
+{
+    Types::UniversalLabel const* const label = unit.descriptor ? unit.descriptor->essenceContainer() : nullptr;
+    bool const isClip =
+        label && RP224UniversalLabels::essenceContainerInfo(*label).wrapKind == RP224UniversalLabels::WRAP_CLIP;
+    Seconds const& offset = unit.editUnit.posTableOffset;
+    int const editUnits = offset < 0 && !isClip; // It counts from the end of the edit unit.
+    time_ = sought_ + Seconds(unit.editUnit.position + editUnits) / sourceEditRate_ + offset;
+    return time_ < duration_;
+}
+
+long long PlayedTime::position() const { return roundedDown(time_ * editRate_); }
+
+PlayedBytes playedSamples(
+    PlayedBytes const& samples, PCMFormat const& format, PlayedTime::Part const& part, Seconds const& duration)
+{
+    auto const offsetOf = [&](Seconds const& time) -> std::uint64_t {
+        return samples.begin + roundedDown(time * format.samplingRate + Seconds(1, 2)) * format.sampleSize;
+    };
+    return {offsetOf(part.begin), part.end < duration ? std::min(offsetOf(part.end), samples.end) : samples.end};
+}
+
+DecodedSound soundOfD10(KLV::Value& element, FileDescriptor const* descriptor)
+{
+    DecodedSound sound;
+    std::uint32_t channels = 0;
+    sound.format = decodedFormatOf(descriptor, channels);
+    if (channels == 0)
+        return sound;
+    try {
+        D10Sound(channels, sound.format.sampleSize / channels * 8, sound.samples).handleData(element);
+    } catch (Exceptions::InvalidLength const&) {
+        sound.samples.clear();
+    }
+    return sound;
+}
+
+DecodedSound SoundOfDV::next(std::vector<std::uint8_t> const& picture, Seconds const& duration)
+{
+    DecodedSound sound;
+    std::uint32_t channels = 0;
+    sound.format = decodedFormatOf(descriptor_, channels);
+    if (channels == 0)
+        return sound;
+    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(picture.size());
+    std::copy(picture.begin(), picture.end(), memory.block()->buffer());
+    Templates::SharedPtr<DataIO::BufferSliceSource> const stream(new DataIO::BufferSliceSource);
+    stream->write(std::make_unique<DataIO::Slice>(memory.block()));
+    stream->close();
+    DVSoundCollector collector(channels, sound.samples);
+    GenericContainer::DV::DVEssenceAnalyzer analyzer(stream, nullptr);
+    analyzer.setSoundListener(&collector);
+    GenericContainer::EditUnit unit;
+    analyzer.nextEditUnit(unit);
+
+    constexpr int TOLERANCE = 48; // Locked sound has some samples more or less in single pictures, too.
+    std::size_t const sampleSize = sound.format.sampleSize;
+    std::vector<std::uint8_t>& samples = sound.samples;
+    missingSamples_ = missingSamples_ + duration * sound.format.samplingRate - samples.size() / sampleSize;
+    if (samples.empty()) {
+        long long const silence = std::max(roundedDown(missingSamples_), 0LL);
+        samples.resize(silence * sampleSize);
+        missingSamples_ = missingSamples_ - silence;
+    } else if (missingSamples_ > TOLERANCE) {
+        std::vector<std::uint8_t> const last(samples.end() - sampleSize, samples.end());
+        samples.insert(samples.end(), last.begin(), last.end());
+        missingSamples_ = missingSamples_ - 1;
+    } else if (missingSamples_ < -TOLERANCE) {
+        samples.resize(samples.size() - sampleSize);
+        missingSamples_ = missingSamples_ + 1;
+    }
+    return sound;
+}
+
+} // namespace Jobs

@@ -1,0 +1,445 @@
+#include "Playing.h"
+
+#include "EssenceTracks.h"
+#include "PlayedSound.h"
+
+#include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/Exceptions/Exceptions.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+
+#include <algorithm>
+#include <limits>
+#include <stdexcept>
+#include <utility>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using Unit = MXFIO::EssenceReader::ElementEditUnit;
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Returns the rate of the pictures. Sound on its own gets the one of its track, unless that counts samples.
+Rate frameRateOf(MaterialPackage const& package)
+{
+    constexpr int HIGHEST_FRAME_RATE = 1000;
+    auto const descriptors = descriptorsOf(package);
+    Rate rate = 25;
+    for (TimelineTrack const* const track : essenceTracksOf(package)) {
+        if (!track->trackID() || !track->editRate() || track->editRate()->value() > HIGHEST_FRAME_RATE)
+            continue;
+        rate = track->editRate()->value();
+        auto const descriptor = descriptors.find(track->trackID()->value());
+        if (descriptor != descriptors.end() && dynamic_cast<GenericPictureEssenceDescriptor const*>(descriptor->second))
+            return rate;
+    }
+    return rate;
+}
+
+} // namespace
+
+Clip::Clip(DataIO::RandomAccessDataSource& source, Dictionary const& dictionary)
+    : reader(source, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
+      partition(*reader.backwardFirstPartitionWithFinalMetadata()),
+      metadata(partition.metadata()),
+      package(materialPackageOf(metadata.get())),
+      essence(reader, *findPreface(*metadata), package, false, /*scanContainerSize*/ false,
+          Templates::SharedPtr<MXFIO::ContentStorageProfile>(new EditorProfile))
+{
+    // A recording that is not finished goes on behind the durations in its header metadata.
+    essence.readRollout(partition.partitionPack().isOpen());
+    // Sound on its own may count samples, and would come one at a time.
+    essence.changeMasterEditRate(frameRateOf(package));
+}
+
+std::optional<Seconds> Clip::duration() const
+{
+    Seconds const total = essence.readRollout() ? Seconds(-1) : essence.duration();
+    for (Seconds const& duration : {total, essence.indexableDuration(), packageDurationInSeconds(package)}) {
+        if (duration > 0)
+            return duration;
+    }
+    return std::nullopt;
+}
+
+std::map<std::uint32_t, FileDescriptor const*> descriptorsOf(MaterialPackage const& package)
+{
+    std::map<std::uint32_t, FileDescriptor const*> descriptors;
+    for (TimelineTrack const* const track : essenceTracksOf(package)) {
+        if (SourceClip const* const clip = track->trackID() ? sourceClipOf(*track) : nullptr)
+            descriptors[track->trackID()->value()] = fileDescriptorForTrack(
+                dynamic_cast<SourcePackage const&>(*clip->sourcePackage()), clip->sourceTrack()->value());
+    }
+    return descriptors;
+}
+
+namespace {
+
+/// Plays a clip once.
+class Playback {
+public:
+    Playback(Clip& clip, Seconds const& start, Seconds const& end, Player& player);
+    Notes run();
+
+private:
+    void addTracks();
+    void addTrack(TimelineTrack const& track, FileDescriptor const* descriptor);
+    void seek();
+    void findDecodingStart();
+    bool hasEnded() const;
+    bool read(Unit& unit);
+    Notes tell() const;
+
+    // These return false when the player has enough.
+    bool play(Unit& unit);
+    bool playPicture(Unit& unit, PlayedPictures& track);
+    bool playSoundOfDV(Unit const& unit, std::map<std::uint32_t, SoundOfDV>& sounds);
+    bool playTimed(Unit& unit, PlayedTime& track);
+    bool playDecoded(std::uint32_t trackID, Seconds const& duration, DecodedSound const& sound);
+    bool playPacket(
+        Unit const& unit, Seconds const& time, long long position, KLV::Value& rest, std::uint64_t sampleSize = 1);
+    bool readsWhole(KLV::Value& rest);
+
+    Clip& clip_;
+    Seconds const start_;
+    Seconds const end_;
+    Player& player_;
+    std::map<std::uint32_t, FileDescriptor const*> const descriptors_;
+    std::map<std::uint32_t, PlayedPictures> pictures_;
+    std::map<std::uint32_t, PlayedTime> timed_; // sound and data
+    /// The first TrackID is that of pictures whose packets have the sound of other tracks.
+    std::map<std::uint32_t, std::map<std::uint32_t, SoundOfDV>> soundOfDV_;
+    Seconds decodingStart_;
+    std::vector<std::uint8_t> begun_; // These bytes of the packet have been read, and come before the rest.
+    std::vector<std::uint8_t> piece_;
+    bool isCutShort_ = false;
+    bool isDamaged_ = false;
+    bool hasUnknownSound_ = false;
+};
+
+Playback::Playback(Clip& clip, Seconds const& start, Seconds const& end, Player& player)
+    : clip_(clip),
+      start_(start),
+      end_(end),
+      player_(player),
+      descriptors_(descriptorsOf(clip.package)),
+      decodingStart_(start)
+{
+    seek(); // A wrong start throws before anything else is read.
+    addTracks();
+    findDecodingStart();
+    seek();
+    for (auto& [trackID, track] : timed_)
+        track.seek(decodingStart_);
+}
+
+void Playback::addTracks()
+{
+    std::vector<std::uint32_t> const delivered = clip_.essence.essenceTrackIDs();
+    std::map<std::uint32_t, std::uint32_t> trackOfElement;
+    for (TimelineTrack const* const track : essenceTracksOf(clip_.package)) {
+        SourceClip const* const clip = sourceClipOf(*track);
+        if (!clip || !track->trackID() || !track->editRate() || track->editRate()->value() <= 0)
+            continue;
+        Track const* const source = clip->sourcePackage()->track(*clip->sourceTrack());
+        std::uint32_t const element = source && source->trackNumber() ? source->trackNumber()->value() : 0;
+        std::uint32_t const trackID = track->trackID()->value();
+        FileDescriptor const* const descriptor = descriptors_.at(trackID);
+        if (std::count(delivered.begin(), delivered.end(), trackID) > 0) {
+            trackOfElement[element] = trackID;
+            addTrack(*track, descriptor);
+        } else if (trackOfElement.contains(element)) {
+            soundOfDV_[trackOfElement[element]].emplace(trackID, descriptor);
+            addTrack(*track, descriptor);
+        }
+    }
+}
+
+void Playback::addTrack(TimelineTrack const& track, FileDescriptor const* descriptor)
+{
+    std::uint32_t const trackID = track.trackID()->value();
+    if (!dynamic_cast<GenericPictureEssenceDescriptor const*>(descriptor)) {
+        timed_.try_emplace(trackID, track, start_, end_);
+        return;
+    }
+    auto stream = clip_.pictureStreams.find(trackID);
+    if (stream == clip_.pictureStreams.end())
+        stream =
+            clip_.pictureStreams.emplace(trackID, PlayedPictures::examine(clip_.essence, trackID, descriptor)).first;
+    pictures_.try_emplace(trackID, clip_.essence, track, stream->second, start_, end_);
+}
+
+void Playback::seek()
+{
+    if (!clip_.essence.seek(decodingStart_))
+        throw std::runtime_error("The clip is not that long.");
+}
+
+/// Goes back until the picture at the start can be decoded. Where the index lacks the display order, it may lead to a
+/// key frame that is displayed too late.
+void Playback::findDecodingStart()
+{
+    constexpr int MOST_STEPS = 64;
+    for (int i = 0; i < MOST_STEPS; ++i) {
+        auto const late = std::find_if(pictures_.begin(), pictures_.end(), [&](auto& track) {
+            seek();
+            return !track.second.canBeginAt(decodingStart_);
+        });
+        if (late == pictures_.end())
+            return;
+        decodingStart_ = decodingStart_ - late->second.pictureDuration();
+    }
+}
+
+bool Playback::hasEnded() const
+{
+    constexpr int LONGEST_DELAY = 1; // Pictures that have not come after this time are missing.
+    Seconds const& place = clip_.essence.position();
+    bool const isComplete =
+        std::all_of(pictures_.begin(), pictures_.end(), [](auto const& track) { return track.second.isComplete(); });
+    return end_ >= 0 && place >= end_ + (isComplete ? 0 : LONGEST_DELAY);
+}
+
+bool Playback::read(Unit& unit)
+{
+    if (readNext(clip_.essence, unit, isDamaged_))
+        return true;
+    Seconds const frame = 1 / Seconds(frameRateOf(clip_.package));
+    isCutShort_ |= !clip_.essence.readRollout() && clip_.essence.position() + frame < clip_.essence.duration();
+    return false;
+}
+
+Notes Playback::run()
+{
+    for (Unit unit; !hasEnded() && read(unit) && play(unit);) {
+    }
+    return tell();
+}
+
+Notes Playback::tell() const
+{
+    Notes notes;
+    for (auto const& [trackID, track] : pictures_) {
+        if (track.undecodableCount() > 0)
+            notes.push_back(std::to_string(track.undecodableCount()) + " pictures of track " + std::to_string(trackID) +
+                            " were left out, since they need others that the file does not have.");
+    }
+    if (hasUnknownSound_)
+        notes.emplace_back("The sound within the pictures was left out, since it has not two channels of 16 bits.");
+    if (isDamaged_)
+        notes.emplace_back("The file is damaged. Bytes that belong to no packet were left out.");
+    if (isCutShort_)
+        notes.emplace_back("The file is cut short. It was played as far as it goes.");
+    return notes;
+}
+
+bool Playback::play(Unit& unit)
+{
+    begun_.clear();
+    if (auto const track = pictures_.find(unit.trackID); track != pictures_.end())
+        return playPicture(unit, track->second);
+    if (auto const track = timed_.find(unit.trackID); track != timed_.end())
+        return playTimed(unit, track->second);
+    return true;
+}
+
+bool Playback::playPicture(Unit& unit, PlayedPictures& track)
+{
+    constexpr std::uint64_t LARGEST_DV_PICTURE = 1'000'000;
+    auto const sounds = soundOfDV_.find(unit.trackID);
+    KLV::Value& value = unit.editUnit.packet->value();
+    begun_.resize(std::min(value.remaining(), sounds == soundOfDV_.end() ? track.headerSize() : LARGEST_DV_PICTURE));
+    begun_.resize(value.readUpTo(begun_.data(), begun_.size()));
+    PlayedPictures::Picture const picture = track.next(unit, begun_);
+    if (picture.startsClip)
+        player_.beginClip(unit.trackID);
+    if (!picture.isDecodable)
+        return true;
+    if (sounds != soundOfDV_.end() && !playSoundOfDV(unit, sounds->second))
+        return false;
+    if (picture.lacksDecoderHeaders) {
+        std::vector<std::uint8_t> const& headers = clip_.pictureStreams.at(unit.trackID).headers.decoderHeaders();
+        begun_.insert(begun_.begin(), headers.begin(), headers.end());
+    }
+    return playPacket(unit, picture.time, picture.position, value);
+}
+
+bool Playback::playSoundOfDV(Unit const& unit, std::map<std::uint32_t, SoundOfDV>& sounds)
+{
+    for (auto& [trackID, sound] : sounds) {
+        DecodedSound decoded;
+        try {
+            decoded = sound.next(begun_, unit.duration);
+        } catch (Exceptions::InvalidFormat const&) {
+            hasUnknownSound_ = true;
+            continue;
+        }
+        if (!playDecoded(trackID, unit.duration, decoded))
+            return false;
+    }
+    return true;
+}
+
+bool Playback::playTimed(Unit& unit, PlayedTime& track)
+{
+    constexpr int ITEM_TYPE = 12, D10_SOUND = 6;
+    KLV::Packet& packet = *unit.editUnit.packet;
+    FileDescriptor const* const descriptor = descriptors_.at(unit.trackID);
+    if (packet.key()[ITEM_TYPE] == D10_SOUND)
+        return unit.duration == 0 || playDecoded(unit.trackID, unit.duration, soundOfD10(packet.value(), descriptor));
+
+    PCMFormat const format = pcmFormatOf(descriptor);
+    if (format.sampleSize == 0 && dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor))
+        return !track.nextCompressed(unit) || playPacket(unit, track.time(), track.position(), packet.value());
+
+    PlayedTime::Part const part = track.next(unit.duration);
+    if (part.begin >= part.end)
+        return true;
+    if (format.sampleSize == 0)
+        return playPacket(unit, track.time(), track.position(), packet.value());
+    PlayedBytes const bytes =
+        playedSamples(playedBytes(unit, clip_.essence.readRollout()), format, part, unit.duration);
+    if (bytes.begin >= bytes.end)
+        return true;
+    packet.value().skip(bytes.begin);
+    KLV::Value samples(packet.value(), bytes.end - bytes.begin);
+    return playPacket(unit, track.time(), track.position(), samples, format.sampleSize);
+}
+
+/// Plays sound that has become PCM.
+bool Playback::playDecoded(std::uint32_t trackID, Seconds const& duration, DecodedSound const& sound)
+{
+    PlayedTime& track = timed_.at(trackID);
+    PlayedTime::Part const part = track.next(duration);
+    isCutShort_ |= sound.samples.empty();
+    if (part.begin >= part.end || sound.samples.empty())
+        return true;
+    PlayedBytes const bytes = playedSamples({0, sound.samples.size()}, sound.format, part, duration);
+    if (bytes.begin >= bytes.end)
+        return true;
+    player_.beginPacket(trackID, track.time());
+    player_.take(trackID, sound.samples.data() + bytes.begin, bytes.end - bytes.begin);
+    return player_.endPacket(trackID, track.position());
+}
+
+/// Reads the rest of a packet in advance, unless it is certain to be there. Returns false when the file ends within it.
+bool Playback::readsWhole(KLV::Value& rest)
+{
+    if (rest.available() == rest.remaining())
+        return true;
+    while (std::uint64_t const size = rest.readUpTo(piece_.data(), piece_.size()))
+        begun_.insert(begun_.end(), piece_.begin(), piece_.begin() + size);
+    return rest.remaining() == 0;
+}
+
+/// Hands on what has been read of a packet, and the rest.
+bool Playback::playPacket(
+    Unit const& unit, Seconds const& time, long long position, KLV::Value& rest, std::uint64_t sampleSize)
+{
+    constexpr std::size_t PIECE_SIZE = 256 * 1024;
+    piece_.resize(PIECE_SIZE / sampleSize * sampleSize);
+    bool const isClip = unit.duration > 1; // Only frames are worth nothing without their end.
+    if (!isClip && !readsWhole(rest)) {
+        isCutShort_ = true;
+        return true;
+    }
+    if (begun_.empty() && rest.remaining() == 0)
+        return true; // No frame of compressed sound begins here, and decoders take an empty packet for the end.
+    player_.beginPacket(unit.trackID, time);
+    if (!begun_.empty())
+        player_.take(unit.trackID, begun_.data(), begun_.size());
+    while (std::uint64_t const size = rest.readUpTo(piece_.data(), piece_.size()) / sampleSize * sampleSize)
+        player_.take(unit.trackID, piece_.data(), size);
+    isCutShort_ |= rest.remaining() > 0;
+    return player_.endPacket(unit.trackID, position);
+}
+
+} // namespace
+
+Notes play(Clip& clip, Seconds const& start, Player& player, Seconds const& end)
+{
+    return Playback(clip, start, end, player).run();
+}
+
+Notes playFile(
+    wchar_t const* path, Dictionary const& dictionary, Seconds const& start, Player& player, Seconds const& end)
+{
+    constexpr int BUFFER_SIZE = 32 * 1024; // Small packets go through it.
+    DataIO::File::FileDataSource file(path, BUFFER_SIZE);
+    Clip clip(file, dictionary);
+    return play(clip, start, player, end);
+}
+
+bool PictureNumbers::add(long long position)
+{
+    first_ = first_.value_or(position);
+    bool const isBehindTheEnd = position < BEHIND_THE_END / 2;
+    if (position < *first_ && *first_ <= 0 && !isBehindTheEnd)
+        return false; // Its picture needs an earlier GOP.
+    positions_.insert(isBehindTheEnd ? LAST : position);
+    return true;
+}
+
+long long PictureNumbers::next()
+{
+    long long const position = positions_.empty() ? LAST : positions_.extract(positions_.begin()).value();
+    return position == LAST ? BEHIND_THE_END : position;
+}
+
+Recording::Recording(fs::path const& path, std::atomic<bool> const& hasEnded)
+    : path_(path),
+      file_(path, std::ios::binary),
+      hasEnded_(hasEnded)
+{
+}
+
+std::uint64_t Recording::read(std::uint8_t* buffer, std::uint64_t size)
+{
+    file_.clear(); // It may have met the end, which has moved since.
+    file_.seekg(position_);
+    file_.read(reinterpret_cast<char*>(buffer), size);
+    if (file_.bad())
+        throw std::runtime_error("The recording cannot be read.");
+    position_ += file_.gcount();
+    return file_.gcount();
+}
+
+std::uint64_t Recording::remaining() const { return fs::file_size(path_) - position_; }
+
+std::uint64_t Recording::seek(std::uint64_t position)
+{
+    return position_ = std::min<std::uint64_t>(position, fs::file_size(path_));
+}
+
+std::uint64_t Recording::skip(std::uint64_t size)
+{
+    size = std::min(size, remaining());
+    position_ += size;
+    return size;
+}
+
+bool Recording::finalSize(std::uint64_t& size)
+{
+    bool const isFinal = hasEnded_; // This is asked first, since the file may grow in between.
+    size = fs::file_size(path_);
+    return isFinal;
+}
+
+Notes join(Clip& recording, Player& player)
+{
+    Seconds end = recording.essence.indexableDuration();
+    if (Seconds const soFar = packageDurationInSeconds(recording.package); soFar >= 0)
+        end = std::min(end, soFar);
+    // The latest frame may be stored where the index does not reach yet.
+    Seconds const rate(frameRateOf(recording.package));
+    Seconds const frames = end * rate;
+    long long frame = (frames.numerator() - 1) / frames.denominator();
+    while (frame > 0 && !recording.essence.seek(Seconds(frame) / rate))
+        --frame;
+    return play(recording, Seconds(std::max(frame, 0LL)) / rate, player);
+}
+
+} // namespace Jobs
