@@ -27,7 +27,7 @@ void wrapRepeated(
 {
     auto const input = repeated(piece, piece + L".large");
     compareWithCopy(state, input, wanted, [&](std::wstring const& output) {
-        wrapIntoFile({share(new Analyzer(fileSlices(input), arguments...))}, output, {.editRate = editRate});
+        wrapIntoFile({share(new Analyzer(fileSlices(input), arguments...))}, output, {.rate = editRate});
     });
 }
 

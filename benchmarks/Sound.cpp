@@ -24,10 +24,10 @@ void wrapEightChannelsOfPCM(benchmark::State& state)
 {
     TemporaryFolder folder;
     auto const input = ffmpeg("-f s24le -ar 48000 -ac 8 -t 695 -i /dev/zero -c:a copy", folder / L"input.wav");
-    Wrap::Rate const rate = state.range(0) == 1 ? 25 : Wrap::Rate(30000, 1001);
+    Jobs::Rate const rate = state.range(0) == 1 ? 25 : Jobs::Rate(30000, 1001);
     compareWithCopy(state, input, 1.5, [&](std::wstring const& output) {
         wrapIntoFile(
-            {share(new GenericContainer::Wave::WaveEssenceAnalyzer(fileSlices(input)))}, output, {.editRate = rate});
+            {share(new GenericContainer::Wave::WaveEssenceAnalyzer(fileSlices(input)))}, output, {.rate = rate});
     });
 }
 BENCHMARK(wrapEightChannelsOfPCM)->Arg(1)->Arg(1001)->Apply(asRoad);
@@ -114,7 +114,7 @@ void decodeS331M(benchmark::State& state)
 {
     struct Demux : S331MDemux {
         using S331MDemux::S331MDemux;
-        void handleGroupFormat(std::uint8_t, Wrap::Rate const&, std::uint8_t) override {}
+        void handleGroupFormat(std::uint8_t, Jobs::Rate const&, std::uint8_t) override {}
         void handleGroupData(std::size_t, KLV::Value&) override {}
     };
     S331MMux mux(25);

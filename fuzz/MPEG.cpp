@@ -26,7 +26,7 @@ bool option(Input input, int bit) { return (input.size() >> bit & 1) != 0; }
 
 std::uint64_t maximumToSkip(Input input) { return option(input, 0) ? 0 : 1000; }
 
-void wrap(Wrap::Analyzer const& analyzer, Input input)
+void wrap(Jobs::Analyzer const& analyzer, Input input)
 {
     analyzer->maximumToSkip(maximumToSkip(input));
     analyzer->validate(option(input, 1));

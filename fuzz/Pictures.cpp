@@ -22,11 +22,11 @@ namespace {
 using namespace GenericContainer;
 using Tests::share;
 
-void wrap(Wrap::Analyzer const& analyzer, Input input, Wrap::Rate const& editRate = 25)
+void wrap(Jobs::Analyzer const& analyzer, Input input, Jobs::Rate const& editRate = 25)
 {
     analyzer->validate(input.size() % 2 == 0);
     analyzer->maximumToSkip(input.size() % 3 == 0 ? 1000 : 0);
-    Tests::wrapAndDiscard({analyzer}, {.editRate = editRate});
+    Tests::wrapAndDiscard({analyzer}, {.rate = editRate});
 }
 
 void wrapProRes(Input input) { wrap(share(new ProRes::ProResEssenceAnalyzer(streamOf(input), 10)), input); }

@@ -28,9 +28,9 @@ using namespace GenericContainer;
 using namespace Essence::Converters;
 using Tests::share;
 
-Wrap::Rate rateFor(Input input)
+Jobs::Rate rateFor(Input input)
 {
-    Wrap::Rate const rates[] = {25, {30000, 1001}, 1000};
+    Jobs::Rate const rates[] = {25, {30000, 1001}, 1000};
     return rates[input.size() % std::size(rates)];
 }
 
@@ -41,14 +41,14 @@ void wrapWave(Input input)
     analyzer->wrapInAES3(input.size() % 5 == 0);
     analyzer->fillUpFinalEditUnitWithZeros(input.size() % 7 == 0);
     analyzer->startSilenceDuration({input.size() % 11 == 0, 100});
-    Tests::wrapAndDiscard({analyzer}, {.editRate = rateFor(input)});
+    Tests::wrapAndDiscard({analyzer}, {.rate = rateFor(input)});
 }
 
 void wrapS302M(Input input)
 {
     auto const analyzer = share(new AES3::S302M::EssenceAnalyzer(streamOf(input)));
     analyzer->preload();
-    Tests::wrapAndDiscard({analyzer}, {.editRate = rateFor(input)});
+    Tests::wrapAndDiscard({analyzer}, {.rate = rateFor(input)});
 }
 
 /// Gives the input to one of the converters.
@@ -70,7 +70,7 @@ void convertSound(Input input)
 
 struct Demux : S331MDemux {
     using S331MDemux::S331MDemux;
-    void handleGroupFormat(std::uint8_t, Wrap::Rate const&, std::uint8_t) override {}
+    void handleGroupFormat(std::uint8_t, Jobs::Rate const&, std::uint8_t) override {}
     void handleGroupData(std::size_t, KLV::Value&) override {}
 };
 

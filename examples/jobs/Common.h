@@ -62,6 +62,8 @@ struct FileOptions {
     /// Is asked when the disk has refused some bytes, and may free space. With true they are written again. On NFS all
     /// further calls fail as well.
     std::function<bool(Quorvel::Exceptions::IOError const&)> triesAgain = nullptr;
+    /// The header metadata may grow by so many bytes while the essence is written, and in a later edit.
+    std::uint64_t spareBytes = 4096;
 };
 
 /// Loads the dictionary, which a host does once.

@@ -13,12 +13,24 @@ namespace Jobs {
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
-using GenericContainer::EditUnit;
+using GenericContainer::EditUnit, GenericContainer::EssenceAnalyzer;
+
+EssenceAnalyzer& originalOf(EssenceAnalyzer& analyzer)
+{
+    auto const* const watched = dynamic_cast<WatchedAnalyzer const*>(&analyzer);
+    return watched ? watched->original() : analyzer;
+}
 
 WatchedAnalyzer::WatchedAnalyzer(Analyzer analyzer, Bytes stream)
     : analyzer_(std::move(analyzer)),
       stream_(std::move(stream))
 {
+}
+
+void WatchedAnalyzer::groupEditUnits(unsigned int count)
+{
+    dynamic_cast<GenericContainer::SoundAnalyzer&>(*analyzer_).groupEditUnits(count);
+    editUnitsInGroup_ = count;
 }
 
 std::uint64_t WatchedAnalyzer::unusedBytes()
@@ -53,6 +65,8 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
     std::uint64_t const sizeBefore = unit.data.size();
     if (watch([&] { return analyzer_->nextEditUnit(unit); })) {
         std::uint64_t const size = unit.data.size() - sizeBefore;
+        if (unit.timecode.isDefined())
+            followTimecode(unit.timecode);
         bytes_ += size + unit.skippedByteCount;
         largestEditUnit_ = std::max(largestEditUnit_, size);
         sampleFrameSize_ = unit.index.sampleFrameSize;
@@ -64,6 +78,21 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
     }
     seconds_ = seconds_ + Seconds(unit.duration);
     return true;
+}
+
+/// Counts the jumps as the container does.
+void WatchedAnalyzer::followTimecode(Utils::TimeCode const& timecode)
+{
+    if (lastStart_.isDefined()) {
+        Seconds const elapsed = (essenceSeconds_ - lastStartTime_) * Seconds(editRate());
+        long long const frames = (elapsed.numerator() + elapsed.denominator() - 1) / elapsed.denominator();
+        long long const lead = (lastStart_ + frames).toFrameCounter() - timecode.toFrameCounter();
+        if (lead == 0 || lead == 1) // `frames` is rounded up.
+            return;
+    }
+    timecodeJumps_ += essenceSeconds_ > 0; // The essence may also begin without a timecode.
+    lastStart_ = timecode;
+    lastStartTime_ = essenceSeconds_;
 }
 
 bool WatchedAnalyzer::done()
@@ -93,13 +122,25 @@ bool WatchedAnalyzer::othersGoOn()
     });
 }
 
-/// Adds what lasts up to the next edit unit of the container: silence behind PCM, an element without packets behind ANC
-/// and VBI data, and else nothing.
-void WatchedAnalyzer::fill(EditUnit& unit)
+/// Returns the time up to the next edit unit of the container. Where these are handed out in groups, it is that of a
+/// group, or what the others have more.
+Seconds WatchedAnalyzer::durationToFill() const
 {
     Seconds const rate(editRate());
     Seconds const editUnits = seconds_ * rate + Seconds(1, 100); // Sound may end a part of a sample before one.
-    Seconds duration = Seconds(editUnits.numerator() / editUnits.denominator() + 1) / rate - seconds_;
+    long long const next = editUnits.numerator() / editUnits.denominator() + 1;
+    Seconds end = 0;
+    for (WatchedAnalyzer const* const other : others_)
+        end = std::max(end, other->essenceSeconds_);
+    Seconds const last = end * rate;
+    long long const limit = std::max(next, (last.numerator() + last.denominator() - 1) / last.denominator());
+    return Seconds(std::min(next + editUnitsInGroup_ - 1, limit)) / rate - seconds_;
+}
+
+/// Adds silence behind PCM, an element without packets behind ANC and VBI data, and else nothing.
+void WatchedAnalyzer::fill(EditUnit& unit)
+{
+    Seconds duration = durationToFill();
     std::uint64_t size = dynamic_cast<GenericContainer::S436M::S436MBaseAnalyzer*>(analyzer_.get()) ? 2 : 0;
     if (auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(analyzer_.get());
         sound && sampleFrameSize_ > 0) {

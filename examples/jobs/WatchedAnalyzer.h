@@ -4,6 +4,7 @@
 
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 
+#include <optional>
 #include <vector>
 
 namespace Jobs {
@@ -28,6 +29,12 @@ public:
     /// Lets silence or empty elements follow the essence, until all of the other analyzers have ended.
     void fillUpTo(std::vector<WatchedAnalyzer*> others) { others_ = std::move(others); }
 
+    /// Does what SoundAnalyzer::groupEditUnits does, also for the silence.
+    void groupEditUnits(unsigned int count);
+    /// Says when the sound was recorded, in seconds from midnight.
+    void timeOfDay(std::optional<Seconds> const& time) { timeOfDay_ = time; }
+    std::optional<Seconds> const& timeOfDay() const { return timeOfDay_; }
+
     EssenceAnalyzer& original() const { return *analyzer_; }
     /// Returns how long the essence is that the analyzer has handed out, without what was filled up.
     Seconds essenceSeconds() const { return essenceSeconds_; }
@@ -40,6 +47,8 @@ public:
     /// Returns what the analyzer and its stream have to tell, if they are `Noting`.
     Notes notes() const;
     std::uint64_t largestEditUnit() const { return largestEditUnit_; }
+    /// Returns how often the timecode of the essence does not follow from that before.
+    int timecodeJumps() const { return timecodeJumps_; }
 
     bool nextEditUnit(Quorvel::GenericContainer::EditUnit& unit) override;
     bool done() override;
@@ -78,6 +87,8 @@ private:
     template <typename Operation>
     bool watch(Operation operation);
     bool othersGoOn();
+    void followTimecode(Quorvel::Utils::TimeCode const& timecode);
+    Seconds durationToFill() const;
     void fill(Quorvel::GenericContainer::EditUnit& unit);
     std::uint8_t silentByte() const;
 
@@ -93,6 +104,14 @@ private:
     unsigned int trackID_ = 0;
     bool hadMore_ = false;
     bool hasFailed_ = false;
+    unsigned int editUnitsInGroup_ = 1;
+    std::optional<Seconds> timeOfDay_;
+    Quorvel::Utils::TimeCode lastStart_; // The timecode runs evenly from here on, which it reaches at that time.
+    Seconds lastStartTime_;
+    int timecodeJumps_ = 0;
 };
+
+/// Returns the analyzer that a WatchedAnalyzer stands for, or else the analyzer itself.
+Quorvel::GenericContainer::EssenceAnalyzer& originalOf(Quorvel::GenericContainer::EssenceAnalyzer& analyzer);
 
 } // namespace Jobs

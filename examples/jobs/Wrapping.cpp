@@ -4,12 +4,15 @@
 
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/Wrappings.h>
+#include <Quorvel/OPBuilders/OPAtomAggregator.h>
 #include <Quorvel/OPBuilders/OPAtomBuilder.h>
 
 #include <algorithm>
+#include <deque>
 #include <list>
 #include <stdexcept>
 #include <utility>
@@ -20,6 +23,51 @@ using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 using Container = std::unique_ptr<GenericContainer::Source>;
 using GenericContainer::EssenceAnalyzer;
+using OPBuilders::GenericOPBuilder, OPBuilders::OPAtomBuilder;
+
+// Timecodes
+
+namespace {
+
+unsigned char frameRateOf(Rate const& rate)
+{
+    return static_cast<unsigned char>((rate.numerator() + rate.denominator() / 2) / rate.denominator());
+}
+
+bool dropsFrames(Rate const& rate) { return rate == Rate(30000, 1001) || rate == Rate(60000, 1001); }
+
+/// Returns the same time of day at another rate.
+Utils::TimeCode atRate(Utils::TimeCode time, Rate const& rate)
+{
+    long long const frameRate = frameRateOf(rate);
+    if (time.frameRate() == frameRate)
+        return time;
+    time.dropFrame(false);
+    Utils::TimeCode converted(frameRateOf(rate), time.toFrameCounter() * frameRate / time.frameRate(), false);
+    if (dropsFrames(rate)) {
+        if (converted.seconds() == 0 && converted.minutes() % 10 != 0 && converted.frames() < 2)
+            converted.frames(2); // Such a minute begins with this one.
+        converted.dropFrame(true);
+    }
+    return converted;
+}
+
+} // namespace
+
+void startAt(SourcePackage const& source, Utils::TimeCode const& start)
+{
+    TimelineTrack const* const track = getTimecodeTrack(source);
+    if (!track)
+        return;
+    auto& timecode = dynamic_cast<TimecodeComponent&>(*track->sequence()->structuralComponent(0));
+    Utils::TimeCode const converted = atRate(start, track->editRate()->value());
+    Types::Position const frames(converted.toFrameCounter());
+    Types::Boolean const dropFrame(converted.dropFrame());
+    timecode.startTimecode(&frames);
+    timecode.dropFrame(&dropFrame);
+}
+
+// New files
 
 namespace {
 
@@ -28,26 +76,35 @@ constexpr unsigned int TIMECODE_TRACK_ID = 1;
 /// An analyzer may make several tracks, so the IDs of two analyzers lie this far apart.
 constexpr unsigned int TRACK_ID_STEP = 256;
 
-/// Lets the timecode of the essence start the file's, or else that of the options.
-template <typename ContainerBuilder>
-void setTimecode(ContainerBuilder& builder, WrapOptions const& options)
-{
-    Utils::TimeCode const start =
-        options.start.isDefined() ? options.start : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
-    builder.defaultStartTimecode(
-        /*overrideEssence*/ false, start.hours(), start.minutes(), start.seconds(), start.frames());
-    builder.suppressTimecodeDiscontinuities(!options.keepsTimecodeJumps);
-}
+/// A file that has its header metadata, and whose essence is still to be written.
+struct NewFile {
+    HeaderMetadata metadata;
+    std::function<void()> update; // This owns the builder.
+    Container container;
+    Seconds secondsPerPartition = SECONDS_PER_PARTITION; // 0 stands for a single partition.
+    /// Each partition has the index of the essence before it. A clip is never cut, so its index stands in the footer.
+    MXFIO::IndexTableGeneration indexInBody = MXFIO::INDEX_NEW_SEGMENTS;
+    std::shared_ptr<OPAtomBuilder> opAtomBuilder = nullptr;
+    SourcePackage const* source = nullptr; // This describes the essence.
+};
+
+bool isClip(Layout layout) { return layout == Layout::CLIP_WRAPPED || layout == Layout::OP_ATOM; }
+bool isOPAtom(Layout layout) { return layout == Layout::OP_ATOM || layout == Layout::FRAME_WRAPPED_OP_ATOM; }
 
 /// Returns the rate of the container. To take 1/25 s of single samples at a time is much faster, and gives the same
 /// file.
 Rate groupSamples(EssenceAnalyzer& analyzer, WrapOptions const& options)
 {
-    auto* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(&analyzer);
-    if (!sound || !options.countsSamples)
-        return options.rate;
-    Rate const rate = sound->audioSamplingRate();
-    sound->groupEditUnits(static_cast<unsigned int>(std::max(rate.numerator() / 25, 1)));
+    auto* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(&originalOf(analyzer));
+    bool const isPCM = dynamic_cast<GenericContainer::Wave::WaveEssenceAnalyzer*>(sound);
+    Rate const rate = options.countsSamples && isPCM ? sound->audioSamplingRate() : options.rate;
+    unsigned int const group = std::max(rate.numerator() / 25, 1);
+    if (!sound || rate != sound->audioSamplingRate())
+        return rate;
+    if (auto* const watched = dynamic_cast<WatchedAnalyzer*>(&analyzer))
+        watched->groupEditUnits(group);
+    else
+        sound->groupEditUnits(group);
     return rate;
 }
 
@@ -57,35 +114,32 @@ Container makeContainer(
 {
     // Only the multiple descriptor has this label. The label of each track comes from its analyzer.
     auto const& label = Wrappings::multipleWrapping();
-    if (options.layout == Layout::FRAME_WRAPPED) {
+    auto const setTimecode = [&](auto& builder) { // It also makes the track for essence without a timecode.
+        builder.defaultStartTimecode(/*overrideEssence*/ false, 0, 0, 0, 0);
+        builder.suppressTimecodeDiscontinuities(!options.keepsTimecodeJumps);
+    };
+    if (!isClip(options.layout)) {
         GenericContainer::Multiplexer::Mux mux(
             metadata, label, options.rate, /*packageUID*/ nullptr, 0, TIMECODE_TRACK_ID, TRACK_ID_STEP, TRACK_ID_STEP);
-        setTimecode(mux, options);
+        setTimecode(mux);
         for (Analyzer const& analyzer : analyzers)
             mux.addAnalyzer(analyzer, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
         return mux.commit();
     }
     Rate const rate = groupSamples(*analyzers.at(0), options);
-    GenericContainer::ClipWrapper::Wrapper wrapper(metadata, label, rate, nullptr, /*clipLength*/ 0);
-    setTimecode(wrapper, options);
+    GenericContainer::ClipWrapper::Wrapper wrapper(metadata, label, rate, /*buffer*/ nullptr, options.clipLength);
+    setTimecode(wrapper);
     for (Analyzer const& analyzer : analyzers)
         wrapper.addAnalyzer(analyzer, /*temporalOffset*/ 0, /*precharge*/ false);
     return wrapper.commit();
 }
 
-/// The start and the rate of the material package's timecode track.
-struct Timecode {
-    Utils::TimeCode start;
-    Rate rate;
-};
-
-/// A source package has no timecode where its track counts samples.
-Timecode timecodeOf(SourcePackage const& source, WrapOptions const& options)
+/// Tells whether the container has found a timecode in the system items, or else in the essence that was added first.
+bool hasTimecode(std::vector<Analyzer> const& analyzers)
 {
-    if (Utils::TimeCode const start = startTimecode(source); start.isDefined())
-        return {start, options.rate};
-    return options.countsSamples && options.start.isDefined() ? Timecode{options.start, options.rate}
-                                                              : Timecode{Utils::TimeCode(25), 25};
+    auto const system = std::find_if(analyzers.begin(), analyzers.end(),
+        [](Analyzer const& analyzer) { return analyzer->essenceAnalyzerType() == EssenceAnalyzer::System; });
+    return (system == analyzers.end() ? analyzers.front() : *system)->currentTimeCode().isDefined();
 }
 
 /// A content package has its pictures first, but the TrackIDs follow the order in which the analyzers were added.
@@ -98,56 +152,138 @@ void addTracks(OPBuilders::MaterialPackageProxy& material, SourcePackage const& 
         material.addTrack(0, nullptr)->addClip(source, *track);
 }
 
-/// Repeats what the disk has refused, for as long as the host wants it.
-template <typename Action>
-void patiently(FileOptions const& options, Action action)
+NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dictionary, WrapOptions const& options)
 {
-    for (;;) {
-        try {
-            return action();
-        } catch (Exceptions::IOError const& failure) {
-            if (!options.triesAgain || !options.triesAgain(failure))
-                throw;
-        }
+    Application const& application = options.file.application;
+    std::shared_ptr<GenericOPBuilder> builder;
+    NewFile file;
+    if (isOPAtom(options.layout)) {
+        file.opAtomBuilder =
+            std::make_shared<OPAtomBuilder>(dictionary, application.company.c_str(), application.product.c_str(),
+                application.version.c_str(), application.productUID, nullptr, nullptr, FORMAT_VERSION);
+        file.metadata = file.opAtomBuilder->metadata();
+        file.update = [atom = file.opAtomBuilder] { atom->update(); };
+        file.secondsPerPartition = 0;
+    } else {
+        builder = newFile(dictionary, application);
+        file.metadata = builder->metadata();
+        file.update = [builder] { builder->update(); };
     }
+    if (isClip(options.layout))
+        file.indexInBody = MXFIO::INDEX_NONE;
+    file.container = makeContainer(file.metadata, analyzers, options);
+    SourcePackage& source = *file.container->sourcePackage();
+    file.source = &source;
+    Utils::TimeCode const start =
+        options.start.isDefined() ? options.start : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
+    if (!hasTimecode(analyzers))
+        startAt(source, start);
+    if (options.describe)
+        options.describe(source);
+
+    // A source package has no timecode where its track counts samples.
+    Utils::TimeCode const sourceStart = startTimecode(source);
+    Rate const rate = sourceStart.isDefined() || options.countsSamples ? options.rate : 25;
+    Utils::TimeCode const materialStart = sourceStart.isDefined() ? sourceStart : atRate(start, rate);
+    addTracks(file.opAtomBuilder ? *file.opAtomBuilder->createMaterialPackage(materialStart, rate)
+                                 : *builder->createMaterialPackage(materialStart, rate, 0, TIMECODE_TRACK_ID),
+        source);
+    if (file.opAtomBuilder)
+        file.opAtomBuilder->topLevelFilePackage(source);
+    return file;
 }
 
 } // namespace
 
-std::unique_ptr<OPBuilders::GenericOPBuilder> newFile(Dictionary const& dictionary, Application const& application)
+std::unique_ptr<GenericOPBuilder> newFile(Dictionary const& dictionary, Application const& application)
 {
-    return std::make_unique<OPBuilders::GenericOPBuilder>(dictionary, application.company.c_str(),
-        application.product.c_str(), application.version.c_str(), application.productUID, nullptr, nullptr,
-        /*externalEssence*/ false, /*nonStream*/ false, FORMAT_VERSION);
+    return std::make_unique<GenericOPBuilder>(dictionary, application.company.c_str(), application.product.c_str(),
+        application.version.c_str(), application.productUID, nullptr, nullptr, /*externalEssence*/ false,
+        /*nonStream*/ false, FORMAT_VERSION);
 }
 
-void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update, Container container,
-    Seconds const& secondsPerPartition, DataIO::RandomAccessDataSink& sink, FileOptions const& options)
+// Writing
+
+namespace {
+
+/// Writes a new file in two steps, since those of a clip are closed when the essence of all has been written.
+class Writer {
+public:
+    /// The sink and the options must outlive the writer.
+    Writer(NewFile file, DataIO::DataSink& sink, FileOptions const& options)
+        : metadata_(file.metadata),
+          update_(std::move(file.update)),
+          sink_(sink),
+          options_(options),
+          creator_(file.metadata, sink, options.spareBytes, 0, FORMAT_VERSION)
+    {
+        creator_.headerPartitionHasEssence(false);
+        creator_.masterSecondsPerPartition(file.secondsPerPartition);
+        creator_.addEssenceContainer(std::move(file.container), file.indexInBody, MXFIO::INDEX_NEW_SEGMENTS,
+            /*external*/ false, MXFIO::SEGMENT_AUTOMATIC);
+    }
+
+    void writeEssence()
+    {
+        update_();
+        while (creator_.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the essence has ended.
+            patiently([&] { creator_.writeUnit(/*closed*/ false); });
+    }
+
+    /// Writes the footer, the lengths of clips, and each partition once more.
+    void close()
+    {
+        update_(); // The material package gets its durations now.
+        if (Metadata::verifyPartitionMetadataStatus(*metadata_, true) != Packs::PartitionPack::CLOSED_COMPLETE)
+            throw std::runtime_error("The header metadata lacks a required property, so the file would stay open.");
+        patiently([&] { creator_.writeUnit(/*closed*/ true); });
+        auto* const sink = dynamic_cast<DataIO::RandomAccessDataSink*>(&sink_);
+        if (!sink)
+            return;
+        patiently([&] { creator_.finishWork(*sink); });
+        for (auto const& [offset, record] : creator_.partitionPacks())
+            patiently([&, offset = offset] {
+                sink->seek(creator_.startOffset() + offset);
+                if (!creator_.updatePartition(offset, /*closed*/ true))
+                    throw std::runtime_error("The header metadata has outgrown its space.");
+            });
+    }
+
+private:
+    /// Repeats what the disk has refused, for as long as the host wants it.
+    template <typename Action>
+    void patiently(Action action)
+    {
+        for (;;) {
+            try {
+                return action();
+            } catch (Exceptions::IOError const& failure) {
+                if (!options_.triesAgain || !options_.triesAgain(failure))
+                    throw;
+            }
+        }
+    }
+
+    HeaderMetadata const metadata_;
+    std::function<void()> const update_;
+    DataIO::DataSink& sink_;
+    FileOptions const& options_;
+    MXFIO::Creator creator_;
+};
+
+void write(NewFile file, DataIO::DataSink& sink, FileOptions const& options)
 {
-    constexpr std::uint64_t SPARE_BYTES = 4096; // The header metadata grows while the essence is written.
-    MXFIO::Creator creator(metadata, sink, SPARE_BYTES, 0, FORMAT_VERSION);
-    creator.headerPartitionHasEssence(false);
-    creator.masterSecondsPerPartition(secondsPerPartition);
-    creator.addEssenceContainer(std::move(container), MXFIO::INDEX_NEW_SEGMENTS, MXFIO::INDEX_NEW_SEGMENTS,
-        /*external*/ false, MXFIO::SEGMENT_AUTOMATIC);
+    Writer writer(std::move(file), sink, options);
+    writer.writeEssence();
+    writer.close();
+}
 
-    update();
-    while (creator.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the essence has ended.
-        patiently(options, [&] { creator.writeUnit(/*closed*/ false); });
+} // namespace
 
-    update(); // The material package gets its durations now.
-    if (Metadata::verifyPartitionMetadataStatus(*metadata, true) != Packs::PartitionPack::CLOSED_COMPLETE)
-        throw std::runtime_error("The header metadata lacks a required property, so the file would stay open.");
-
-    // This closes the file: it writes the footer and the lengths of clips, and each partition once more.
-    patiently(options, [&] { creator.writeUnit(/*closed*/ true); });
-    patiently(options, [&] { creator.finishWork(sink); });
-    for (auto const& [offset, record] : creator.partitionPacks())
-        patiently(options, [&, offset = offset] {
-            sink.seek(creator.startOffset() + offset);
-            if (!creator.updatePartition(offset, /*closed*/ true))
-                throw std::runtime_error("The header metadata has outgrown its space.");
-        });
+void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update, Container container,
+    Seconds const& secondsPerPartition, DataIO::DataSink& sink, FileOptions const& options)
+{
+    write({metadata, update, std::move(container), secondsPerPartition}, sink, options);
 }
 
 void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update, Container container,
@@ -158,37 +294,15 @@ void writeContainer(HeaderMetadata const& metadata, std::function<void()> const&
     file.finish();
 }
 
-HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, DataIO::RandomAccessDataSink& sink,
-    Dictionary const& dictionary, WrapOptions const& options)
+HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dictionary const& dictionary,
+    WrapOptions const& options)
 {
-    auto const describe = [&](SourcePackage& source) {
-        if (options.describe)
-            options.describe(source);
-    };
-    if (options.layout == Layout::OP_ATOM) {
-        Application const& application = options.file.application;
-        OPBuilders::OPAtomBuilder builder(dictionary, application.company.c_str(), application.product.c_str(),
-            application.version.c_str(), application.productUID, nullptr, nullptr, FORMAT_VERSION);
-        Container container = makeContainer(builder.metadata(), analyzers, options);
-        SourcePackage& source = *container->sourcePackage();
-        describe(source);
-        auto const [start, rate] = timecodeOf(source, options);
-        addTracks(*builder.createMaterialPackage(start, rate), source);
-        builder.topLevelFilePackage(source);
-        writeContainer(
-            builder.metadata(), [&] { builder.update(); }, std::move(container), 0, sink, options.file);
-        return builder.metadata();
-    }
-    auto const builder = newFile(dictionary, options.file.application);
-    Container container = makeContainer(builder->metadata(), analyzers, options);
-    SourcePackage& source = *container->sourcePackage();
-    describe(source);
-    auto const [start, rate] = timecodeOf(source, options);
-    addTracks(*builder->createMaterialPackage(start, rate, 0, TIMECODE_TRACK_ID), source);
-    writeContainer(
-        builder->metadata(), [&] { builder->update(); }, std::move(container), SECONDS_PER_PARTITION, sink,
-        options.file);
-    return builder->metadata();
+    if (isClip(options.layout) && options.clipLength == 0 && !dynamic_cast<DataIO::RandomAccessDataSink*>(&sink))
+        throw std::runtime_error("A clip needs its length in advance, or a sink that can seek.");
+    NewFile file = makeFile(analyzers, dictionary, options);
+    HeaderMetadata const metadata = file.metadata;
+    write(std::move(file), sink, options.file);
+    return metadata;
 }
 
 // What `wrap` knows beyond that
@@ -208,7 +322,6 @@ bool hasPictures(EssenceAnalyzer& analyzer)
     return type == EssenceAnalyzer::Picture || type == EssenceAnalyzer::Compound;
 }
 
-/// Lets all other tracks last as long as the pictures, or without any as long as the longest.
 Tracks watchAll(std::vector<Analyzer> const& analyzers)
 {
     Tracks tracks;
@@ -222,11 +335,15 @@ Tracks watchAll(std::vector<Analyzer> const& analyzers)
         if (hasPictures(*analyzer))
             tracks.leading.push_back(tracks.watched.back());
     }
-    auto const& others = tracks.leading.empty() ? tracks.watched : tracks.leading;
+    return tracks;
+}
+
+/// Lets sound and data last as long as the longest of the others.
+void fillUp(Tracks const& tracks, std::vector<WatchedAnalyzer*> const& others)
+{
     for (WatchedAnalyzer* const track : tracks.watched)
         if (!hasPictures(*track))
             track->fillUpTo(others);
-    return tracks;
 }
 
 /// Returns the rate of the pictures, which preload() finds out.
@@ -241,32 +358,65 @@ Rate rateOf(std::vector<WatchedAnalyzer*> const& pictures, Rate const& rateWitho
     return pictures.empty() ? rateWithoutPictures : pictures[0]->editRate();
 }
 
-/// Throws when pictures are missing in a file of that duration, and tells of all else that differs from the inputs.
-Notes compare(Tracks const& tracks, Seconds const& duration, Rate const& rate)
+/// Returns the timecode of the pictures, or that at which the sound was recorded. It is undefined if there is none.
+Utils::TimeCode startOf(Tracks const& tracks, Rate const& rate)
+{
+    for (WatchedAnalyzer const* const track : tracks.leading)
+        if (track->currentTimeCode().isDefined())
+            return track->currentTimeCode();
+    for (WatchedAnalyzer const* const track : tracks.watched)
+        if (track->timeOfDay()) {
+            Seconds const frames = *track->timeOfDay() * Seconds(rate) + Seconds(1, 2);
+            return Utils::TimeCode(frameRateOf(rate), frames.numerator() / frames.denominator(), dropsFrames(rate));
+        }
+    return {};
+}
+
+/// Adds to the options what the inputs tell.
+WrapOptions complete(WrapOptions options, Tracks const& tracks)
+{
+    constexpr std::uint64_t SPACE_FOR_TIMECODES = 65536; // Each stretch takes 111 bytes.
+    options.rate = rateOf(tracks.leading, options.rate);
+    if (!options.start.isDefined())
+        options.start = startOf(tracks, options.rate);
+    if (options.keepsTimecodeJumps)
+        options.file.spareBytes = std::max(options.file.spareBytes, SPACE_FOR_TIMECODES);
+    return options;
+}
+
+/// Throws when pictures are missing in a file of that duration, and tells of all else that differs from the input.
+Notes compare(WatchedAnalyzer& track, std::string const& name, Seconds const& duration, WrapOptions const& options)
 {
     Notes notes;
-    Seconds const editUnit = 1 / Seconds(rate);
-    for (std::size_t i = 0; i < tracks.watched.size(); ++i) {
-        WatchedAnalyzer& track = *tracks.watched[i];
-        std::string const name = "Track " + std::to_string(i + 1);
-        bool const isPicture = hasPictures(track);
-        Seconds const missing = duration - track.essenceSeconds();
-        bool const goesOn = track.hadMore() || -missing >= editUnit;
-        if (isPicture && (goesOn || missing >= editUnit))
-            throw std::runtime_error(name + " has not arrived as a whole.");
-        if (goesOn)
-            notes.push_back(name + " goes on behind the end of the pictures. That part was left out.");
-        else if (missing >= editUnit)
-            notes.push_back(name + " ends " + inSeconds(missing) + " before the file. It was filled up.");
+    Seconds const editUnit = 1 / Seconds(options.rate);
+    Seconds const missing = duration - track.essenceSeconds();
+    bool const goesOn = track.hadMore() || -missing >= editUnit;
+    if (hasPictures(track) && (goesOn || missing >= editUnit))
+        throw std::runtime_error(name + " has not arrived as a whole.");
+    if (goesOn)
+        notes.push_back(name + " goes on behind the end of the pictures. That part was left out.");
+    else if (missing >= editUnit)
+        notes.push_back(name + " ends " + inSeconds(missing) + " before the file. It was filled up.");
 
-        std::uint64_t const unused = goesOn ? 0 : track.unusedBytes();
-        if (unused > track.largestEditUnit())
-            throw std::runtime_error(name + " is damaged " + inSeconds(track.essenceSeconds()) + " behind its start.");
-        if (unused > 0)
-            notes.push_back(
-                name + " ends with " + std::to_string(unused) + " bytes that are no whole frame. They were left out.");
-        notes.append(track.notes());
-    }
+    std::uint64_t const unused = goesOn ? 0 : track.unusedBytes();
+    if (unused > track.largestEditUnit())
+        throw std::runtime_error(name + " is damaged " + inSeconds(track.essenceSeconds()) + " behind its start.");
+    if (unused > 0)
+        notes.push_back(
+            name + " ends with " + std::to_string(unused) + " bytes that are no whole frame. They were left out.");
+    notes.append(track.notes());
+    return notes;
+}
+
+/// Compares all tracks with files of these durations.
+Notes compare(Tracks const& tracks, std::vector<Seconds> const& durations, WrapOptions const& options)
+{
+    Notes notes;
+    for (std::size_t i = 0; i < tracks.watched.size(); ++i)
+        notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), durations[i], options));
+    int const jumps = tracks.watched.empty() ? 0 : tracks.watched[0]->timecodeJumps();
+    if (jumps > 0 && !options.keepsTimecodeJumps)
+        notes.push_back("The timecode jumps " + std::to_string(jumps) + " times. That of the file runs on evenly.");
     return notes;
 }
 
@@ -277,16 +427,59 @@ Analyzer watch(Analyzer const& analyzer, Bytes const& stream)
     return Analyzer(new WatchedAnalyzer(analyzer, stream));
 }
 
-Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary,
+Notes wrap(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dictionary const& dictionary,
     WrapOptions const& options)
 {
     Tracks const tracks = watchAll(analyzers);
-    WrapOptions known = options;
-    known.rate = rateOf(tracks.leading, options.rate);
+    fillUp(tracks, tracks.leading.empty() ? tracks.watched : tracks.leading);
+    WrapOptions const known = complete(options, tracks);
+    HeaderMetadata const metadata = wrapInto(tracks.analyzers, sink, dictionary, known);
+    Seconds const duration = packageDurationInSeconds(materialPackageOf(metadata.get()));
+    return compare(tracks, std::vector(tracks.watched.size(), duration), known);
+}
+
+Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary,
+    WrapOptions const& options)
+{
     OutputFile file(output, options.file.isLive);
-    HeaderMetadata const metadata = wrapInto(tracks.analyzers, file.sink(), dictionary, known);
-    Notes notes = compare(tracks, packageDurationInSeconds(materialPackageOf(metadata.get())), known.rate);
+    Notes notes = wrap(analyzers, file.sink(), dictionary, options);
     file.finish();
+    return notes;
+}
+
+Notes wrapSeparately(std::vector<Analyzer> const& analyzers, std::vector<std::wstring> const& outputs,
+    Dictionary const& dictionary, WrapOptions const& options)
+{
+    Tracks const tracks = watchAll(analyzers);
+    fillUp(tracks, tracks.leading);
+    WrapOptions const known = complete(options, tracks);
+    std::deque<OutputFile> files;
+    std::deque<Writer> writers;
+    OPBuilders::OPAtomAggregator aggregator;
+    std::vector<NewFile> newFiles;
+    for (Analyzer const& analyzer : tracks.analyzers) {
+        newFiles.push_back(makeFile({analyzer}, dictionary, known));
+        aggregator.addOPAtomBuilder(newFiles.back().opAtomBuilder.get());
+    }
+    if (newFiles.size() > 1)
+        aggregator.commit();
+    for (NewFile& file : newFiles) {
+        files.emplace_back(outputs.at(files.size()), options.file.isLive);
+        writers.emplace_back(std::move(file), files.back().sink(), known.file);
+    }
+
+    for (bool const isPicture : {true, false}) // The sound is filled up to the end of the pictures.
+        for (std::size_t i = 0; i < writers.size(); ++i)
+            if (hasPictures(*tracks.analyzers[i]) == isPicture)
+                writers[i].writeEssence();
+    for (Writer& writer : writers) // Each file also has the durations of the others.
+        writer.close();
+    std::vector<Seconds> durations;
+    for (NewFile const& file : newFiles)
+        durations.push_back(packageDurationInSeconds(*file.source));
+    Notes notes = compare(tracks, durations, known);
+    for (OutputFile& file : files)
+        file.finish();
     return notes;
 }
 

@@ -15,23 +15,27 @@ namespace Jobs {
 
 inline constexpr Quorvel::OPBuilders::WrappingContext FORMAT_VERSION(1, 3);
 
-/// The first two are OP1a. The last two are clip-wrapped, and their analyzer must be set to that.
-enum class Layout { FRAME_WRAPPED, CLIP_WRAPPED, OP_ATOM };
+/// The first two are OP1a. In the last two a file has a single track. The analyzers must be set to clip wrapping for
+/// the layouts that have it.
+enum class Layout { FRAME_WRAPPED, CLIP_WRAPPED, OP_ATOM, FRAME_WRAPPED_OP_ATOM };
 
 struct WrapOptions {
     FileOptions file = {};
     Layout layout = Layout::FRAME_WRAPPED;
     /// Sound without pictures is cut at this rate, which is also that of its timecode.
     Rate rate = 25;
-    /// With true the edit units of PCM are single samples, as is usual in OP-Atom files. The rate stays that of the
-    /// timecode.
+    /// With true the edit units of clip-wrapped PCM are single samples, as is usual in OP-Atom files. The rate stays
+    /// that of the timecode.
     bool countsSamples = false;
-    /// Essence without a timecode of its own starts here. When this is undefined, it starts at 10:00:00:00.
+    /// Essence without a timecode of its own starts here. When this is undefined, it starts when its sound was
+    /// recorded, as a broadcast WAVE tells, or else at 10:00:00:00.
     Quorvel::Utils::TimeCode start = {};
     /// With true the source package keeps the timecodes of all recordings where the essence has several. See Mux.h.
     bool keepsTimecodeJumps = false;
     /// Sets what the analyzers cannot know, such as colours, in the package that describes the essence.
     std::function<void(Quorvel::Metadata::Structural::SourcePackage& source)> describe = nullptr;
+    /// The number of bytes in a clip, which only sinks that cannot seek need to know in advance.
+    std::uint64_t clipLength = 0;
 };
 
 /// Writes an MXF file with a track for each analyzer. It lasts as long as its pictures, or else as the longest of its
@@ -42,22 +46,36 @@ struct WrapOptions {
 Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary,
     WrapOptions const& options = {});
 
-/// Does the same with any sink, but takes the rate as it is given, and ends with the shortest input. Returns the header
+/// Does the same with a sink, such as an upload. When that cannot seek, the header stays open: the durations stand only
+/// in the footer, and clip wrapping needs a `clipLength`. When this throws, the sink has a part of the file.
+Notes wrap(std::vector<Analyzer> const& analyzers, Quorvel::DataIO::DataSink& sink, Dictionary const& dictionary,
+    WrapOptions const& options = {});
+
+/// Writes an OP-Atom file for each analyzer, and ties them into one clip. `outputs` has a name for each.
+Notes wrapSeparately(std::vector<Analyzer> const& analyzers, std::vector<std::wstring> const& outputs,
+    Dictionary const& dictionary, WrapOptions const& options = {.layout = Layout::OP_ATOM});
+
+/// Writes into a sink as well, but takes the rate as it is given, and ends with the shortest input. Returns the header
 /// metadata.
-HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, Quorvel::DataIO::RandomAccessDataSink& sink,
+HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, Quorvel::DataIO::DataSink& sink,
     Dictionary const& dictionary, WrapOptions const& options);
 
 /// Lets `wrap` know what an analyzer of your own reads. The stream must have nothing but essence.
 Analyzer watch(Analyzer const& analyzer, Bytes const& stream);
 
+/// Changes the start timecode of a package. A start of another frame rate becomes the same time of day at that of the
+/// package. Sound that counts samples has no timecode there.
+void startAt(Quorvel::Metadata::Structural::SourcePackage const& source, Quorvel::Utils::TimeCode const& start);
+
 /// Makes the header metadata of a new file.
 std::unique_ptr<Quorvel::OPBuilders::GenericOPBuilder> newFile(
     Dictionary const& dictionary, Application const& application = {});
 
-/// Writes a whole file and closes it. `update` is that of the builder which has made the header metadata.
+/// Writes a whole file and closes it, but for the header of a sink that cannot seek. `update` is that of the builder
+/// which has made the header metadata.
 void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update,
     std::unique_ptr<Quorvel::GenericContainer::Source> container, Seconds const& secondsPerPartition,
-    Quorvel::DataIO::RandomAccessDataSink& sink, FileOptions const& options);
+    Quorvel::DataIO::DataSink& sink, FileOptions const& options);
 void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update,
     std::unique_ptr<Quorvel::GenericContainer::Source> container, Seconds const& secondsPerPartition,
     wchar_t const* output, FileOptions const& options);

@@ -1,7 +1,5 @@
 #include "Arguments.h"
 
-#include "Formats.h"
-
 #include <iostream>
 #include <sstream>
 
@@ -58,8 +56,8 @@ void printUsage()
                  "  --clip      a clip-wrapped OP1a file of one input\n"
                  "  --op-atom   an OP-Atom file of one input\n"
                  "The extension tells the kind of an input:";
-    for (Format const& format : formats())
-        std::cerr << ' ' << format.extension;
+    for (char const* const kind : KINDS)
+        std::cerr << " ." << kind;
     std::cerr << '\n';
 }
 

@@ -1,12 +1,17 @@
 #pragma once
 
-#include "Wrap.h"
+#include "../jobs/Wrapping.h"
 
 #include <optional>
 #include <string>
 #include <vector>
 
 namespace Wrap {
+
+using Jobs::Layout, Jobs::Rate;
+
+/// The extension of an input is the name of its kind behind a full stop.
+inline constexpr char const* KINDS[] = {"m2v", "h264", "m4v", "vc3", "prores", "j2c", "exr", "dv", "wav", "mp2", "aac"};
 
 /// What the command line asks for.
 struct Arguments {

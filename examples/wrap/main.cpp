@@ -1,51 +1,50 @@
-// Writes an MXF file from raw essence. Wrap.cpp has the steps that a host copies; this file has what a program needs
+// Writes an MXF file from raw essence. The jobs have the steps that a host copies; this file has what a program needs
 // around them.
 
 #include "../Host.h"
+#include "../jobs/Converting.h"
+#include "../jobs/WatchedAnalyzer.h"
 #include "Arguments.h"
-#include "Formats.h"
-#include "Watched.h"
 
-#include <Quorvel/DataIO/File/FileDataSink.h>
-#include <Quorvel/DataIO/File/FileSliceSource.h>
+#include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
-#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
-#include <Quorvel/Metadata/Structural/Sets.h>
 #include <Quorvel/Utils/Time.h>
+#include <Quorvel/Version.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
 
 using namespace Quorvel;
-using namespace Quorvel::Metadata::Structural;
 using namespace Wrap;
 using GenericContainer::EssenceAnalyzer;
 using Host::Failure;
 using Host::withFile;
-using Seconds = Templates::Rational<long long>;
+using Jobs::Analyzer, Jobs::Seconds;
 namespace fs = std::filesystem;
 
 namespace {
 
 struct Input {
     std::string name;
-    Format const& format;
     Analyzer analyzer;
 
-    Usage const& usage() const { return dynamic_cast<Usage const&>(*analyzer); }
+    Jobs::WatchedAnalyzer& usage() const { return dynamic_cast<Jobs::WatchedAnalyzer&>(*analyzer); }
 };
 
-Input open(std::string const& name, Options const& options)
+Input open(std::string const& name, Rate const& rate, Layout layout)
 {
     std::string extension = fs::path(name).extension();
     std::transform(extension.begin(), extension.end(), extension.begin(), [](unsigned char c) { return tolower(c); });
-    auto const format = std::find_if(
-        formats().begin(), formats().end(), [&](Format const& known) { return known.extension == extension; });
-    if (format == formats().end())
+    auto const kind = std::find_if(
+        std::begin(KINDS), std::end(KINDS), [&](std::string const& known) { return extension == "." + known; });
+    if (kind == std::end(KINDS))
         throw std::runtime_error("The extension names no known kind of essence.");
-    Stream const stream(new DataIO::File::FileSliceSource(Host::libraryPath(name).c_str(), READ_SIZE, READ_SIZE));
-    return {name, *format, format->makeAnalyzer(stream, options)};
+    Analyzer const analyzer =
+        Jobs::analyzerOf(Utils::stringToWstring(*kind), Jobs::openFile(Host::libraryPath(name).c_str()), rate,
+            layout == Layout::FRAME_WRAPPED ? Jobs::FRAME_WRAPPING : Jobs::CLIP_WRAPPING);
+    analyzer->maximumToSkip(0); // All bytes shall get into the file.
+    return {name, analyzer};
 }
 
 bool hasPictures(EssenceAnalyzer& analyzer)
@@ -58,7 +57,7 @@ bool hasPictures(EssenceAnalyzer& analyzer)
 /// of its own is used.
 Rate ownRateOf(std::string const& name)
 {
-    Analyzer const probe = open(name, {.editRate = 0}).analyzer;
+    Analyzer const probe = open(name, 0, Layout::FRAME_WRAPPED).analyzer;
     try {
         return hasPictures(*probe) && probe->preload() ? probe->editRate() : 0;
     } catch (Exceptions::InvalidFormat const&) {
@@ -77,27 +76,38 @@ Rate editRateOf(Arguments const& arguments)
 }
 
 /// Opens an input and reads its first edit unit, so that a bad one fails before the output is touched.
-Input openAndCheck(std::string const& name, std::string const& output, Options const& options)
+Input openAndCheck(std::string const& name, std::string const& output, Rate const& rate, Layout layout)
 {
     std::error_code missing;
     if (fs::equivalent(name, output, missing))
         throw std::runtime_error("The output must not be one of the inputs.");
-    Input input = open(name, options);
-    input.analyzer->editRate(options.editRate);
+    Input input = open(name, rate, layout);
+    input.analyzer->editRate(rate);
     if (!input.analyzer->preload() || input.analyzer->done())
         throw std::runtime_error("The file has no essence of the kind that its extension names.");
-    if (hasPictures(*input.analyzer) && input.analyzer->editRate() != options.editRate)
+    if (hasPictures(*input.analyzer) && input.analyzer->editRate() != rate)
         throw std::runtime_error("The pictures have another rate than the file is to have.");
-    auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer const*>(input.analyzer.get());
-    if (sound && sound->audioSamplingRate() < options.editRate)
+    auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer const*>(&input.usage().original());
+    if (sound && sound->audioSamplingRate() < rate)
         throw std::runtime_error("The edit rate is higher than the sampling rate.");
     return input;
 }
 
-/// Writes the file, or leaves none.
-Templates::SharedPtr<Metadata::PartitionMetadata> write(
-    std::vector<Input> const& inputs, std::string const& output, Options const& options)
+Jobs::WrapOptions optionsFor(Rate const& rate, Layout layout)
 {
+    Types::UUID const product(KLV::Bytes("7b.1c.52.0e.93.6a.4d.21.b8.5f.0c.e4.71.a9.36.d2").values);
+    return {
+        .file = {.application = {L"Quorvel", L"wrap", Version::versionString(), product}},
+        .layout = layout,
+        .rate = rate,
+        .start = Utils::TimeCode(25),
+    };
+}
+
+/// Writes the file, or leaves none. Returns how long it lasts.
+Seconds write(std::vector<Input> const& inputs, std::string const& output, Jobs::WrapOptions const& options)
+{
+    constexpr int SINK_BUFFER_SIZE = 128 * 1024;
     auto const dictionary = withFile(Utils::wstringToString(DICTIONARY), Host::loadDictionary);
     auto const sink = withFile(output, [&] {
         auto const path = Host::libraryPath(output, O_WRONLY | O_CREAT);
@@ -107,32 +117,24 @@ Templates::SharedPtr<Metadata::PartitionMetadata> write(
     for (Input const& input : inputs)
         analyzers.push_back(input.analyzer);
     try {
-        return wrap(dictionary, analyzers, *sink, options);
+        auto const metadata = wrapInto(analyzers, *sink, dictionary, options);
+        return packageDurationInSeconds(Jobs::materialPackageOf(metadata.get()));
     } catch (...) {
         std::error_code ignored;
         if (fs::is_regular_file(output, ignored))
             fs::remove(fs::canonical(output, ignored), ignored);
-        auto const culprit = std::find_if(inputs.begin(), inputs.end(), [](auto& in) { return in.usage().failed; });
+        auto const culprit =
+            std::find_if(inputs.begin(), inputs.end(), [](auto& input) { return input.usage().hasFailed(); });
         throw Failure{culprit == inputs.end() ? output : culprit->name, Host::currentReason()};
     }
 }
 
-Seconds durationOf(Metadata::PartitionMetadata const& metadata)
-{
-    ContentStorage const& storage = *findPreface(metadata)->contentStorage();
-    for (unsigned int i = 0; i < storage.packagesCount(); ++i)
-        if (auto const* const package = dynamic_cast<MaterialPackage const*>(storage.package(i)))
-            return packageDurationInSeconds(*package);
-    return 0;
-}
-
 /// The shortest input ends the file, and an analyzer stops quietly at what it does not understand.
-bool isUsedToItsEnd(Input const& input, Seconds const& duration, Rate const& editRate)
+bool isUsedToItsEnd(Input const& input, Seconds const& duration, Rate const& rate)
 {
-    Usage const& usage = input.usage();
-    bool const wasReadAhead = (usage.seconds - duration) * Seconds(editRate) >= 1;
-    bool const hasBytesLeft = !input.format.hasOwnHeader && usage.bytes < fs::file_size(input.name);
-    return !usage.hadMore && !wasReadAhead && !hasBytesLeft;
+    Jobs::WatchedAnalyzer& usage = input.usage();
+    bool const wasReadAhead = (usage.essenceSeconds() - duration) * Seconds(rate) >= 1;
+    return !usage.hadMore() && !wasReadAhead && usage.unusedBytes() == 0;
 }
 
 void report(std::vector<Input> const& inputs, std::string const& output, Seconds const& duration, Rate const& rate)
@@ -151,12 +153,12 @@ void report(std::vector<Input> const& inputs, std::string const& output, Seconds
 
 void run(Arguments const& arguments)
 {
-    Options const options{editRateOf(arguments), arguments.layout};
+    Rate const rate = editRateOf(arguments);
     std::vector<Input> inputs;
     for (std::string const& name : arguments.inputs)
-        inputs.push_back(withFile(name, [&] { return openAndCheck(name, arguments.output, options); }));
-    auto const metadata = write(inputs, arguments.output, options);
-    withFile(arguments.output, [&] { report(inputs, arguments.output, durationOf(*metadata), options.editRate); });
+        inputs.push_back(withFile(name, [&] { return openAndCheck(name, arguments.output, rate, arguments.layout); }));
+    Seconds const duration = write(inputs, arguments.output, optionsFor(rate, arguments.layout));
+    withFile(arguments.output, [&] { report(inputs, arguments.output, duration, rate); });
 }
 
 } // namespace

@@ -350,7 +350,7 @@ bool wrapStream(std::string const& stream, Rate const& rate, Layout layout, std:
 {
     SharedPtr<FrameAnalyzer<Codec>> const analyzer(new FrameAnalyzer<Codec>(pieces({stream}), rate));
     analyzer->wrappingScheme(layout == Layout::CLIP_WRAPPED ? 2 : 1);
-    auto const metadata = wrapIntoFile({analyzer}, file, {.editRate = rate, .layout = layout});
+    auto const metadata = wrapIntoFile({analyzer}, file, {.layout = layout, .rate = rate});
     return Metadata::verifyPartitionMetadataStatus(*metadata, true) == Packs::PartitionPack::CLOSED_COMPLETE;
 }
 

@@ -156,7 +156,7 @@ TEST(PackedPictures, HaveAnAlternativeThatOtherProgramsShow)
             PictureFormat const format{bits, 320, 240, rate, {4, 3}, FrameLayoutModes::FullFrame, {0, 0}};
             SharedPtr<RawAnalyzer> const analyzer(new RawAnalyzer(openFile(frames), format));
             analyzer->wrappingScheme(2);
-            wrapIntoFile({analyzer}, output, {.editRate = rate, .layout = Layout::CLIP_WRAPPED});
+            wrapIntoFile({analyzer}, output, {.layout = Layout::CLIP_WRAPPED, .rate = rate});
         };
     };
     expectToBeShown("testsrc2=s=320x240:r=30000/1001", "rawvideo", "uyvy422", wrapClip(8));

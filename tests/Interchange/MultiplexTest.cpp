@@ -25,12 +25,12 @@ using namespace GenericContainer;
 using Essence::Converters::PCMToWave;
 using Stream = Templates::SharedPtr<DataIO::SliceSource>;
 
-Wrap::Analyzer mpeg2(Stream const& stream)
+Jobs::Analyzer mpeg2(Stream const& stream)
 {
     return share(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(stream, false, 0xE0));
 }
 
-Wrap::Analyzer mp2(Stream const& stream)
+Jobs::Analyzer mp2(Stream const& stream)
 {
     return share(new MPEG::ESAudio::ESAudioEssenceAnalyzer(stream, false, 0xC0));
 }

@@ -66,7 +66,7 @@ TEST_F(Wrapped, RepeatedProgressiveFramesKeepTheRateOfTheirSequence)
     writeString(input, stream);
 
     auto const analyzer = share(new MPEG2VideoEssenceAnalyzer(fileSlices(input), false, 0xE0));
-    wrapIntoFile({analyzer}, file_, {.editRate = {60000, 1001}});
+    wrapIntoFile({analyzer}, file_, {.rate = {60000, 1001}});
     EXPECT_EQ(decoded(file_, "-v fatal"), decoded(input, "-v error"));
     EXPECT_EQ(ffprobe("-count_packets -show_entries stream=time_base,duration_ts,nb_read_packets", file_),
         "1001/60000,24,12,\n\n");

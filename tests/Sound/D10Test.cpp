@@ -72,7 +72,7 @@ TEST(D10, WrapsTheItemsIntoTheContentPackagesThatFfmpegWrote)
         share(new MPEG2VideoEssenceAnalyzer(demultiplexer.enablePictureSliceSource(), /*d10*/ true, 0xE0)),
         share(new AES3EssenceAnalyzer(
             demultiplexer.enableAudioSliceSource(), AES3EssenceAnalyzer::BITRATE_30_MBPS, false))};
-    std::string const file = wrapIntoMemory(analyzers, {.editRate = {30000, 1001}});
+    std::string const file = wrapIntoMemory(analyzers, {.rate = {30000, 1001}});
     EXPECT_TRUE(packetsOf(file, "", true) == packetsOf(d10ByFfmpeg(), "", true));
 }
 

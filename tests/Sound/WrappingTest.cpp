@@ -25,7 +25,7 @@ using GenericContainer::Wave::WaveEssenceAnalyzer;
 WaveFormat const FORMAT{.channels = 4, .bits = 24};
 Rate const NTSC(30000, 1001);
 
-std::string decodedByFfmpeg(Wrap::Analyzer const& analyzer, Wrap::Options const& options)
+std::string decodedByFfmpeg(Jobs::Analyzer const& analyzer, Jobs::WrapOptions const& options)
 {
     TemporaryFolder folder;
     wrapIntoFile({analyzer}, folder / L"sound.mxf", options);
@@ -38,7 +38,7 @@ TEST(WrappedSound, FfmpegUnpacksOurD10Elements)
     auto const mux = share(new S331MMux(NTSC));
     mux->addWaveStream(inPieces(waveOf(FORMAT, sound)));
     auto const analyzer = share(new AES3EssenceAnalyzer(mux, AES3EssenceAnalyzer::BITRATE_50_MBPS, false));
-    EXPECT_TRUE(decodedByFfmpeg(analyzer, {.editRate = NTSC}) == sound);
+    EXPECT_TRUE(decodedByFfmpeg(analyzer, {.rate = NTSC}) == sound);
 }
 
 TEST(WrappedSound, FfmpegReadsTheSoundOf302MPackets)
@@ -49,7 +49,7 @@ TEST(WrappedSound, FfmpegReadsTheSoundOf302MPackets)
             auto const analyzer =
                 share(new S302M::EssenceAnalyzer(share(new WaveToS302M(inPieces(waveOf(FORMAT, sound))))));
             analyzer->wrappingScheme(layout == Layout::CLIP_WRAPPED ? 4 : 3);
-            EXPECT_TRUE(decodedByFfmpeg(analyzer, {.editRate = rate, .layout = layout}) == sound)
+            EXPECT_TRUE(decodedByFfmpeg(analyzer, {.layout = layout, .rate = rate}) == sound)
                 << text(rate) << (layout == Layout::CLIP_WRAPPED ? " as a clip" : "");
         }
     }
@@ -74,7 +74,7 @@ TEST(WrappedSound, AClipInGroupsLastsAsLongAsItsSound)
         analyzer->wrappingScheme(WaveEssenceAnalyzer::CLIP_WRAPPING);
         analyzer->groupEditUnits(row.group);
         TemporaryFolder folder;
-        wrapIntoFile({analyzer}, folder / L"clip.mxf", {.editRate = row.rate, .layout = Layout::CLIP_WRAPPED});
+        wrapIntoFile({analyzer}, folder / L"clip.mxf", {.layout = Layout::CLIP_WRAPPED, .rate = row.rate});
         double const seconds = std::stod(ffprobe("-show_entries format=duration", folder / L"clip.mxf"));
         EXPECT_EQ(std::lround(seconds * row.rate.numerator() / row.rate.denominator()), row.duration)
             << row.frames << " sample frames in groups of " << row.group;
@@ -83,14 +83,14 @@ TEST(WrappedSound, AClipInGroupsLastsAsLongAsItsSound)
 
 TEST(WrappedSound, AClipInGroupsIsReadByTheEditUnit)
 {
-    using Make = Wrap::Analyzer (*)(Templates::SharedPtr<DataIO::SliceSource>, unsigned group);
-    Make const wave = [](auto input, unsigned group) -> Wrap::Analyzer {
+    using Make = Jobs::Analyzer (*)(Templates::SharedPtr<DataIO::SliceSource>, unsigned group);
+    Make const wave = [](auto input, unsigned group) -> Jobs::Analyzer {
         auto const analyzer = share(new WaveEssenceAnalyzer(input));
         analyzer->wrappingScheme(WaveEssenceAnalyzer::CLIP_WRAPPING);
         analyzer->groupEditUnits(group);
         return analyzer;
     };
-    Make const s302M = [](auto input, unsigned group) -> Wrap::Analyzer {
+    Make const s302M = [](auto input, unsigned group) -> Jobs::Analyzer {
         auto const analyzer = share(new S302M::EssenceAnalyzer(share(new WaveToS302M(input))));
         analyzer->wrappingScheme(4);
         analyzer->groupEditUnits(group);
@@ -113,8 +113,8 @@ TEST(WrappedSound, AClipInGroupsIsReadByTheEditUnit)
         format.rate = row.samplingRate;
         std::string const file = waveOf(format, noise(20'000 * format.frameSize()));
         auto const editUnitsInGroupsOf = [&](unsigned group) {
-            std::string const mxf = wrapIntoMemory(
-                {row.make(inPieces(file), group)}, {.editRate = row.rate, .layout = Layout::CLIP_WRAPPED});
+            std::string const mxf =
+                wrapIntoMemory({row.make(inPieces(file), group)}, {.layout = Layout::CLIP_WRAPPED, .rate = row.rate});
             std::vector<std::uint8_t> const bytes(mxf.begin(), mxf.end());
             return each(tracksOf(*OpenFile(bytes).essence()).at(0), &Delivery::bytes);
         };

@@ -3,9 +3,6 @@
 #include "MemoryFile.h"
 #include "StandardDictionary.h"
 
-#include <Quorvel/DataIO/File/FileDataSink.h>
-#include <Quorvel/DataIO/File/FileSliceSource.h>
-
 namespace Quorvel::Tests {
 
 namespace {
@@ -22,29 +19,28 @@ private:
 
 } // namespace
 
-Templates::SharedPtr<DataIO::SliceSource> fileSlices(std::wstring const& path)
-{
-    return share(new DataIO::File::FileSliceSource(path.c_str(), Wrap::READ_SIZE, Wrap::READ_SIZE));
-}
+Templates::SharedPtr<DataIO::SliceSource> fileSlices(std::wstring const& path) { return Jobs::openFile(path.c_str()); }
 
 Templates::SharedPtr<Metadata::PartitionMetadata> wrapIntoFile(
-    Analyzers const& analyzers, std::wstring const& path, Wrap::Options const& options)
+    Analyzers const& analyzers, std::wstring const& path, Jobs::WrapOptions const& options)
 {
-    DataIO::File::FileDataSink sink(path.c_str(), false, Wrap::SINK_BUFFER_SIZE);
-    return Wrap::wrap(standardDictionary(), analyzers, sink, options);
+    Jobs::OutputFile file(path);
+    auto const metadata = wrapInto(analyzers, file.sink(), standardDictionary(), options);
+    file.finish();
+    return metadata;
 }
 
-std::string wrapIntoMemory(Analyzers const& analyzers, Wrap::Options const& options)
+std::string wrapIntoMemory(Analyzers const& analyzers, Jobs::WrapOptions const& options)
 {
     MemoryFile file;
-    Wrap::wrap(standardDictionary(), analyzers, file, options);
+    wrapInto(analyzers, file, standardDictionary(), options);
     return std::move(file.bytes);
 }
 
-void wrapAndDiscard(Analyzers const& analyzers, Wrap::Options const& options)
+void wrapAndDiscard(Analyzers const& analyzers, Jobs::WrapOptions const& options)
 {
     NullSink sink;
-    Wrap::wrap(standardDictionary(), analyzers, sink, options);
+    wrapInto(analyzers, sink, standardDictionary(), options);
 }
 
 } // namespace Quorvel::Tests

@@ -1,21 +1,21 @@
 #pragma once
 
-#include "../../examples/wrap/Wrap.h"
+#include "../../examples/jobs/Wrapping.h"
 
 #include <Quorvel/DataIO/SliceSource.h>
 
 #include <string>
 #include <vector>
 
-/// Wraps analyzers into a closed MXF file with the code of the example `wrap`, for tests, benchmarks and fuzzing:
+/// Wraps analyzers into a closed MXF file with the code that hosts copy, for tests, benchmarks and fuzzing:
 ///
-///     wrapIntoFile({share(new SomeAnalyzer(fileSlices(input)))}, output, {.editRate = {30000, 1001}});
+///     wrapIntoFile({share(new SomeAnalyzer(fileSlices(input)))}, output, {.rate = {30000, 1001}});
 ///
 /// For a clip-wrapped layout the caller sets the analyzer to clip wrapping. The library's exceptions pass.
 namespace Quorvel::Tests {
 
-using Analyzers = std::vector<Wrap::Analyzer>;
-using Wrap::Layout;
+using Analyzers = std::vector<Jobs::Analyzer>;
+using Jobs::Layout;
 
 template <typename T>
 Templates::SharedPtr<T> share(T* object)
@@ -28,10 +28,10 @@ Templates::SharedPtr<DataIO::SliceSource> fileSlices(std::wstring const& path);
 
 /// Returns the final header metadata.
 Templates::SharedPtr<Metadata::PartitionMetadata> wrapIntoFile(
-    Analyzers const& analyzers, std::wstring const& path, Wrap::Options const& options = {});
+    Analyzers const& analyzers, std::wstring const& path, Jobs::WrapOptions const& options = {});
 /// Returns the bytes of the file.
-std::string wrapIntoMemory(Analyzers const& analyzers, Wrap::Options const& options = {});
+std::string wrapIntoMemory(Analyzers const& analyzers, Jobs::WrapOptions const& options = {});
 /// Keeps no bytes, so that an input which grows when it is wrapped takes no memory. Fuzz targets use this.
-void wrapAndDiscard(Analyzers const& analyzers, Wrap::Options const& options = {});
+void wrapAndDiscard(Analyzers const& analyzers, Jobs::WrapOptions const& options = {});
 
 } // namespace Quorvel::Tests
