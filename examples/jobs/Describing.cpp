@@ -13,6 +13,7 @@
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Types/Factories/UID.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace Jobs {
@@ -94,8 +95,9 @@ MCALabelSubDescriptor& labelChannel(Metadata::PartitionMetadata& metadata, Gener
     for (std::size_t i = 1; i < labels.size(); ++i)
         remove(metadata, labels[i]);
 
-    if (!kind)
-        kind = &IMFCommonAudioLabels::AudioChannel::numberedSourceChannel(number);
+    if (!kind) // There are 127 of these, and other numbers throw.
+        kind = &IMFCommonAudioLabels::AudioChannel::numberedSourceChannel(
+            static_cast<unsigned char>(std::min(number, 255U)));
     Types::UTF16String const symbol = registeredMCATagSymbol(*kind), name = registeredMCATagName(*kind);
     labels[0]->mcaLabelDictionaryID(kind);
     labels[0]->mcaTagSymbol(&symbol);

@@ -61,23 +61,42 @@ bool load(Metadata::PartitionMetadata& metadata, KLV::Packet& packet)
     return false;
 }
 
+/// Returns the next packet, or null when none follows. Adds the bytes that are no SMPTE packet, apart from zeros.
+std::unique_ptr<KLV::Packet> nextPacket(
+    KLV::Reader& packets, std::vector<std::uint8_t> const& bytes, std::uint64_t& foreignBytes)
+{
+    std::uint64_t const start = packets.source().absoluteOffset();
+    std::uint64_t end = bytes.size(), skipped = 0;
+    std::unique_ptr<KLV::Packet> packet;
+    try {
+        packet = packets.nextKLV(skipped, bytes.size());
+        end = packet->keyAbsoluteOffset();
+    } catch (Exceptions::KeyNotFound const&) {
+    } catch (Exceptions::NotEnoughData const&) {
+    }
+    if (std::any_of(&bytes[0] + start, &bytes[0] + end, [](std::uint8_t byte) { return byte != 0; }))
+        foreignBytes += end - start;
+    return packet;
+}
+
 Contents read(std::vector<std::uint8_t> const& bytes, Dictionary const& dictionary)
 {
-    Contents contents;
     DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
     KLV::Reader packets(source);
-    std::uint64_t skipped = 0;
-    contents.metadata = HeaderMetadata(new Metadata::PartitionMetadata(std::make_unique<Metadata::PartitionDictionary>(
-        dictionary, std::make_unique<Packs::PrimerPack>(*packets.nextKLV(skipped, 0)))));
-    while (!source.endOfStream()) {
-        auto const packet = packets.nextKLV(skipped, bytes.size());
-        contents.foreignBytes += skipped;
-        std::uint64_t const start = packet->keyAbsoluteOffset(), size = packet->klvLength();
+    Contents contents;
+    auto packet = nextPacket(packets, bytes, contents.foreignBytes);
+    if (!packet || !Packs::isPrimerPack(packet->key()))
+        throw std::runtime_error("The header metadata have no primer pack.");
+    contents.metadata = HeaderMetadata(new Metadata::PartitionMetadata(
+        std::make_unique<Metadata::PartitionDictionary>(dictionary, std::make_unique<Packs::PrimerPack>(*packet))));
+    for (packet.reset(); (packet = nextPacket(packets, bytes, contents.foreignBytes)); packet.reset()) {
         KLV::Key const& key = packet->key();
-        if (size > bytes.size() - start || KLV::isEssence(key) || Packs::isPartitionPack(key))
+        std::uint64_t const start = packet->keyAbsoluteOffset(), size = packet->klvLength();
+        if (size > bytes.size() - start || KLV::isEssence(key) || KLV::isIndexTableKlvSegment(key) ||
+            Packs::isPartitionPack(key))
             throw std::runtime_error("The partition does not tell rightly where its header metadata end.");
         if (!KLV::isFillItem(key) && !load(*contents.metadata, *packet))
-            contents.untouched.insert(contents.untouched.end(), &bytes[start], &bytes[start] + size);
+            contents.untouched.insert(contents.untouched.end(), &bytes[start], &bytes[0] + start + size);
     }
     return contents;
 }
