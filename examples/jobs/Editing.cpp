@@ -1,5 +1,6 @@
 #include "Editing.h"
 
+#include "EssenceTracks.h"
 #include "Overwriting.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -12,7 +13,6 @@
 #include <Quorvel/Metadata/Listeners/LastModifiedDateUpdaterListener.h>
 #include <Quorvel/Metadata/Listeners/MetadataSetRelationshipManager.h>
 #include <Quorvel/Metadata/MetadataULs.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Types/Factories/TimeStamp.h>
@@ -412,13 +412,16 @@ long long parseTimecode(char const* text, Utils::TimeCode const& old)
 Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
 {
     Notes notes = edit(path, dictionary, [&](auto const& metadata) {
-        Utils::TimeCode const oldStart = startTimecode(materialPackageOf(metadata.get()));
+        MaterialPackage const& package = materialPackageOf(metadata.get());
+        Utils::TimeCode const oldStart = startTimecodeOf(package);
         Types::Position const start(parseTimecode(text, oldStart)), old(oldStart.toFrameCounter());
         for (auto const& [key, set] : *metadata) {
             auto* const timecode = dynamic_cast<TimecodeComponent*>(set.get());
             if (timecode && timecode->startTimecode() && *timecode->startTimecode() == old)
                 timecode->startTimecode(&start);
         }
+        if (startTimecodeOf(package).toFrameCounter() != start.value())
+            throw std::runtime_error("The start timecode of the file lies behind a day.");
     });
     if (hasSystemItems(path, dictionary))
         notes.push_back("The essence has system items, whose timecodes stay as they are.");
