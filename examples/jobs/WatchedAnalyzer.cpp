@@ -64,12 +64,13 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
 {
     std::uint64_t const sizeBefore = unit.data.size();
     if (watch([&] { return analyzer_->nextEditUnit(unit); })) {
+        sampleFrameSize_ = unit.index.sampleFrameSize;
+        cutToWholeSamples(unit, sizeBefore);
         std::uint64_t const size = unit.data.size() - sizeBefore;
         if (unit.timecode.isDefined())
             followTimecode(unit.timecode);
         bytes_ += size + unit.skippedByteCount;
         largestEditUnit_ = std::max(largestEditUnit_, size);
-        sampleFrameSize_ = unit.index.sampleFrameSize;
         essenceSeconds_ = essenceSeconds_ + Seconds(unit.duration);
     } else if (othersGoOn()) {
         fill(unit);
@@ -120,6 +121,18 @@ bool WatchedAnalyzer::othersGoOn()
     return std::any_of(others_.begin(), others_.end(), [this](WatchedAnalyzer* other) {
         return other->essenceSeconds_ > seconds_ || !other->watch([&] { return other->analyzer_->done(); });
     });
+}
+
+/// Sound that was cut short may end within a sample, and what follows would be out of step with its bytes.
+void WatchedAnalyzer::cutToWholeSamples(EditUnit& unit, std::uint64_t offset) const
+{
+    auto const size = static_cast<int>(unit.data.size() - offset);
+    int const surplus = sampleFrameSize_ > 0 ? size % static_cast<int>(sampleFrameSize_) : 0;
+    if (surplus == 0)
+        return;
+    DataIO::Chain cutSample;
+    unit.data.chopEnd(surplus, cutSample);
+    unit.duration = unit.duration * Rate(size - surplus, size);
 }
 
 /// Returns the time up to the next edit unit of the container. Where these are handed out in groups, it is that of a

@@ -89,6 +89,7 @@ private:
     bool othersGoOn();
     void followTimecode(Quorvel::Utils::TimeCode const& timecode);
     Seconds durationToFill() const;
+    void cutToWholeSamples(Quorvel::GenericContainer::EditUnit& unit, std::uint64_t offset) const;
     void fill(Quorvel::GenericContainer::EditUnit& unit);
     std::uint8_t silentByte() const;
 

@@ -1,230 +1,186 @@
-// The functions of this file are the code of docs/dv-and-avi.md. They use the library as a host does.
+#include "DVAndAVI.h"
 
-#include "Guide.h"
+#include "Converting.h"
+#include "Wrapping.h"
 
-#include <Quorvel/DataIO/BufferSliceSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
-#include <Quorvel/Essence/Converters/PCMToWave.h>
-#include <Quorvel/GenericContainer/AVI/Demultiplexer.h>
-#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/DV/DVInfo.h>
-#include <Quorvel/GenericContainer/DV/DVListener.h>
-#include <Quorvel/GenericContainer/DV/DVSoundListener.h>
-#include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
-
-#include <algorithm>
-#include <cstring>
-
+#include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
+#include <Support/Riff.h>
+#include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
 
 #include <string>
 
+namespace Quorvel::Tests {
 namespace {
 
-using namespace GenericContainer;
+using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-// The sound of one channel pair of a DV stream, with silence where there is none.
-class DVSound : public DataIO::BufferSliceSource, DV::DVListener, DV::DVSoundListener {
-public:
-    static constexpr int SAMPLING_RATE = 48'000;
-    static constexpr int SAMPLE_SIZE = 4; // This is that of two channels with 16 bits.
+std::vector<std::string> essenceOf(std::wstring const& file)
+{
+    std::vector<std::string> tracks;
+    for (Deliveries const& track : tracksOf(*OpenFile(file).essence()))
+        tracks.push_back(joinedBytes(track));
+    return tracks;
+}
 
-    DVSound(SharedPtr<DataIO::SliceSource> const& stream, unsigned int pair) : analyzer_(stream, this), pair_(pair)
+class DVAndAVI : public testing::Test {
+protected:
+    /// Wraps the tracks, and returns the essence of each.
+    std::vector<std::string> wrap(std::vector<Jobs::Analyzer> const& tracks)
     {
-        analyzer_.setSoundListener(this);
+        notes_ = Jobs::wrap(tracks, output_.c_str(), dictionary_);
+        return essenceOf(output_);
     }
 
-    std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+    static Jobs::Opener openerOf(std::string const& bytes)
     {
-        while (accessible() == 0 && !closed())
-            readPicture();
-        return BufferSliceSource::read(size);
+        return [bytes] { return pieces({bytes}); };
     }
 
-private:
-    void readPicture()
-    {
-        EditUnit picture;
-        if (!analyzer_.nextEditUnit(picture))
-            return close();
-        seconds_ = seconds_ + Templates::Rational<long long>(picture.duration);
-        std::uint64_t const end = seconds_.numerator() * SAMPLING_RATE / seconds_.denominator() * SAMPLE_SIZE;
-        if (accessible() == 0 && end > absoluteOffset()) {
-            auto const silence = DataIO::Memory::MemoryBlockFactory::instance()->create(end - absoluteOffset());
-            std::fill_n(silence.block()->buffer(), silence.block()->size(), 0);
-            write(std::make_unique<DataIO::Slice>(silence.block()));
-        }
-    }
-
-    void processEditUnit(DV::DVInfo& info) override
-    {
-        if (info.isAudioValid() && info.getAudioSamplingRate() != SAMPLING_RATE)
-            throw std::runtime_error("The sound has another sampling rate.");
-    }
-
-    void handleSoundFrame(std::unique_ptr<DataIO::Slice> sound, unsigned int pair) override
-    {
-        if (pair == pair_)
-            write(std::move(sound));
-    }
-
-    DV::DVEssenceAnalyzer analyzer_;
-    unsigned int pair_;
-    Templates::Rational<long long> seconds_;
+    Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
+    TemporaryFolder const folder_;
+    std::wstring const output_ = folder_ / L"output.mxf";
+    Jobs::Notes notes_;
 };
 
-SharedPtr<DV::DVEssenceAnalyzer> openPicturesOfDV(SharedPtr<DataIO::SliceSource> const& stream)
-{
-    SharedPtr<DV::DVEssenceAnalyzer> const pictures(new DV::DVEssenceAnalyzer(stream, nullptr));
-    pictures->ignoreAudio(true); // It gets tracks of its own.
-    pictures->markAudioAsInvalid(true);
-    return pictures;
-}
+constexpr std::size_t PICTURE_SIZE = 144'000; // of DV at 25 Hz
 
-std::vector<Analyzer> openDV(wchar_t const* path)
-{
-    SharedPtr<DV::DVEssenceAnalyzer> const pictures = openPicturesOfDV(openFile(path));
-    pictures->preload();
-    std::vector<Analyzer> analyzers{pictures};
-    for (unsigned int pair = 0; pair < pictures->audioPairCount(); ++pair) {
-        Essence::Converters::PCMToWave::WaveHeaderStructure const format{
-            16, 2, DVSound::SAMPLE_SIZE, DVSound::SAMPLING_RATE, DVSound::SAMPLING_RATE * DVSound::SAMPLE_SIZE, 1};
-        SharedPtr<DataIO::SliceSource> const sound(new DVSound(openFile(path), pair));
-        SharedPtr<DataIO::SliceSource> const wave(new Essence::Converters::PCMToWave(sound, format));
-        analyzers.emplace_back(new Wave::WaveEssenceAnalyzer(wave));
-    }
-    return analyzers;
-}
+std::string const PAL = "-f lavfi -i testsrc2=s=720x576:r=25:d=0.4";
 
-constexpr std::uint32_t fourCharacterCode(char const* text)
+TEST_F(DVAndAVI, PutsSilenceWhereDVHasNoSound)
 {
-    return text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24;
-}
-
-Analyzer openPicturesOfAVI(std::uint32_t compression, SharedPtr<DataIO::SliceSource> const& stream)
-{
-    switch (compression) {
-    case fourCharacterCode("H264"):
-        return Analyzer(new MPEG::AVC::AVCEssenceAnalyzer(stream, 0xE0, true));
-    case fourCharacterCode("mpg2"):
-        return Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(stream, false, 0xE0));
-    case fourCharacterCode("FMP4"):
-    case fourCharacterCode("XVID"):
-        return Analyzer(new MPEG::MPEG4::MPEG4EssenceAnalyzer(stream, 0xE0));
-    case fourCharacterCode("dvsd"):
-        return openPicturesOfDV(stream);
-    default:
-        throw std::runtime_error("The AVI file has pictures of an unknown kind.");
-    }
-}
-
-Analyzer openSoundOfAVI(Essence::AVI::AVIStreamInfo const& info, SharedPtr<DataIO::SliceSource> const& stream)
-{
-    struct { // This is the WAVEFORMATEXTENSIBLE structure, or only its first part.
-        std::uint16_t formatTag, channels;
-        std::uint32_t samplesPerSecond, bytesPerSecond;
-        std::uint16_t blockAlign, bitsPerSample, extensionSize, validBits;
-        std::uint32_t channelMask;
-        std::uint16_t subformat;
-    } format{};
-    std::memcpy(&format, info.format, std::min<std::size_t>(info.formatSize, sizeof format));
-    constexpr int PCM = 1, EXTENSIBLE = 0xFFFE;
-    if ((format.formatTag == EXTENSIBLE ? format.subformat : format.formatTag) != PCM)
-        throw std::runtime_error("The sound of the AVI file is not PCM.");
-    SharedPtr<DataIO::SliceSource> const wave(
-        new Essence::Converters::PCMToWave(stream, {format.bitsPerSample, format.channels, format.blockAlign,
-                                                       format.samplesPerSecond, format.bytesPerSecond, PCM}));
-    return Analyzer(new Wave::WaveEssenceAnalyzer(wave));
-}
-
-std::vector<Analyzer> openAVI(wchar_t const* path)
-{
-    AVI::Demultiplexer demultiplexer(openFile(path));
-    auto const* const header = demultiplexer.initialize();
-    if (!header)
-        throw std::runtime_error("This is no AVI file.");
-    std::vector<Analyzer> analyzers;
-    for (std::uint32_t i = 0; i < header->numberOfStreams; ++i) {
-        auto const info = demultiplexer.info(i);
-        if (info.type == fourCharacterCode("vids"))
-            analyzers.push_back(openPicturesOfAVI(info.compression, demultiplexer.enableSliceSource(info.streamWord)));
-        else if (info.type == fourCharacterCode("auds"))
-            analyzers.push_back(openSoundOfAVI(info, demultiplexer.enableSliceSource(info.streamWord)));
-    }
-    return analyzers;
-}
-
-// The tests begin here.
-
-TEST(DVAndAVI, PutsSilenceWhereDVHasNoSound)
-{
-    Tests::TemporaryFolder const folder;
     auto const dv = [&](std::string const& input) {
-        return Tests::readString(
-            Tests::ffmpeg(input + " -t 0.4 -c:v dvvideo -pix_fmt yuv422p -ac 2", folder / L"part.dv"));
+        return readString(ffmpeg(input + " -c:v dvvideo -pix_fmt yuv422p -ac 2", folder_ / L"part.dv"));
     };
-    std::string const pictures = "-f lavfi -i testsrc2=s=720x576:r=25";
-    std::string const mute = dv(pictures);
-    std::string const loud = dv(pictures + " -f lavfi -i anoisesrc=r=48000");
-    std::string const sound =
-        Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(folder / L"part.dv") + " -f s16le -");
+    std::string const mute = dv(PAL);
+    std::string const loud = dv(PAL + " -f lavfi -i anoisesrc=r=48000:d=0.4");
+    std::string const sound = outputOf("ffmpeg -v error -i " + shellWord(folder_ / L"part.dv") + " -f s16le -");
     std::string const stream = mute + loud + mute;
-    std::wstring const file = folder / L"whole.dv";
-    Tests::writeFile(file, {stream.begin(), stream.end()});
-
-    std::wstring const output = folder / L"output.mxf";
-    wrap(openDV(file.c_str()), output.c_str(), loadDictionary(Tests::dictionaryFile().c_str()));
-    std::vector<std::string> tracks;
-    for (Tests::Deliveries const& track : Tests::tracksOf(*Tests::OpenFile(output).essence()))
-        tracks.push_back(Tests::joinedBytes(track));
-
     std::string const silence(sound.size(), '\0');
-    EXPECT_THAT(tracks,
-        testing::ElementsAre(testing::SizeIs(stream.size()), silence + sound + silence, silence + silence + silence));
+    EXPECT_THAT(wrap(Jobs::openDV(openerOf(stream))),
+        ElementsAre(stream, silence + sound + silence, silence + silence + silence));
 }
 
-TEST(DVAndAVI, WrapsThePicturesAndThePCMOfAVI)
+TEST_F(DVAndAVI, KeepsSoundInStepThatIsNotLockedToThePictures)
 {
-    struct {
-        std::string pictures;
-        std::string sound;
-    } const rows[] = {
-        {"-c:v libx264 -bf 2", "s24le"},
-        {"-c:v mpeg2video -bf 2", "s16le"},
-        {"-c:v mpeg4 -bf 0", "s16le"},
-        {"-c:v dvvideo -pix_fmt yuv420p -s 720x576", "s16le"},
+    // The sound begins 0.04 s before the end. Each picture is made to lack five samples.
+    std::string stream = readString(ffmpeg("-f lavfi -i testsrc2=s=720x576:r=25:d=2 -f lavfi -i "
+                                           "'aevalsrc=gte(t\\,1.96):s=48000:d=2' -ac 2 -c:v dvvideo -pix_fmt yuv420p",
+        folder_ / L"sound.dv"));
+    constexpr char AAUX_SOURCE = 0x50, AF_SIZE = '\xD8', STYPE = '\xE0';
+    for (std::size_t at = 0; at + 3 < stream.size(); ++at)
+        if (stream[at] == AAUX_SOURCE && stream[at + 1] == AF_SIZE && stream[at + 3] == STYPE)
+            stream[at + 1] -= 5;
+    std::string const sound = wrap(Jobs::openDV(openerOf(stream))).at(1);
+    EXPECT_EQ(sound.size(), 2 * 48'000 * 4);
+    EXPECT_NEAR(sound.find_first_not_of('\0') / 4, 1.96 * 48'000, 10);
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("was not locked to the pictures")));
+}
+
+TEST_F(DVAndAVI, RefusesAChangeOfTheAspectRatio)
+{
+    auto const encode = [&](std::string const& aspectRatio, std::wstring const& name) {
+        return readString(ffmpeg(PAL + " -aspect " + aspectRatio + " -pix_fmt yuv420p", folder_ / name));
     };
-    Tests::TemporaryFolder const folder;
-    for (auto const& [pictures, sound] : rows) {
-        SCOPED_TRACE(pictures);
-        std::wstring const file = Tests::ffmpeg(
-            "-f lavfi -i testsrc2=r=25 -f lavfi -i anoisesrc=r=48000 -t 1 -ac 2 " + pictures + " -c:a pcm_" + sound,
-            folder / L"file.avi");
-        auto const streamOf = [&](std::string const& type) {
-            return Tests::outputOf(
-                "ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:" + type + " -c copy -f data -");
-        };
-        std::wstring const output = folder / L"output.mxf";
-        wrap(openAVI(file.c_str()), output.c_str(), loadDictionary(Tests::dictionaryFile().c_str()));
-        auto const tracks = Tests::tracksOf(*Tests::OpenFile(output).essence());
-        ASSERT_EQ(tracks.size(), 2U);
-        EXPECT_EQ(tracks[0].size(), 25U);
-        EXPECT_EQ(Tests::joinedBytes(tracks[0]).size(), streamOf("v").size()); // DV has some bits changed.
-        EXPECT_TRUE(Tests::joinedBytes(tracks[1]) == streamOf("a"));
+    for (std::wstring const kind : {L"dv", L"m2v"}) {
+        std::string const stream = encode("4:3", L"narrow." + kind) + encode("16:9", L"wide." + kind);
+        EXPECT_THROW(wrap({Jobs::analyzerOf(kind, pieces({stream}), 25)}), std::runtime_error) << kind.c_str();
     }
 }
 
-TEST(DVAndAVI, RefusesCompressedSoundOfAVI)
+TEST_F(DVAndAVI, WrapsThePicturesAndThePCMOfAVI)
 {
-    Tests::TemporaryFolder const folder;
-    std::wstring const file = Tests::ffmpeg("-f lavfi -i anoisesrc=r=48000 -t 1 -c:a mp2", folder / L"file.avi");
-    EXPECT_THROW(openAVI(file.c_str()), std::runtime_error);
+    std::string const codings[] = {"libx264 -bf 2 -c:a pcm_s24le", "mpeg2video -bf 2 -c:a pcm_s16le",
+        "mpeg4 -bf 0 -c:a pcm_s16le", "dvvideo -pix_fmt yuv420p -c:a pcm_s16le"};
+    auto const fileOf = [&](std::string const& coding) {
+        return folder_ / Utils::stringToWstring(coding.substr(0, 5)) + L".avi";
+    };
+    std::string arguments = PAL + " -f lavfi -i anoisesrc=r=48000:d=0.4 -ac 2";
+    for (std::string const& coding : codings)
+        arguments += " -c:v " + coding + " " + shellWord(fileOf(coding));
+    ffmpeg(arguments, folder_ / L"unused.avi");
+    for (std::string const& coding : codings) {
+        std::wstring const file = fileOf(coding), pictures = folder_ / L"pictures";
+        std::wstring const sound = ffmpeg(
+            "-i " + shellWord(file) + " -map 0:v -c copy -f data " + shellWord(pictures) + " -map 0:a -c copy -f data",
+            folder_ / L"sound");
+        EXPECT_THAT(wrap(Jobs::openAVI(file.c_str())), ElementsAre(readString(pictures), readString(sound))) << coding;
+        EXPECT_THAT(notes_, IsEmpty());
+    }
+}
+
+/// Leaves an empty chunk in place of a picture, as captures do that have lost it.
+void losePicture(std::string& avi, int number)
+{
+    std::size_t chunk = avi.find("movi");
+    for (int i = 0; i <= number; ++i)
+        chunk = avi.find("00dc", chunk + 1);
+    auto const size =
+        ByteCoders::loadLittleEndian<std::uint32_t>(reinterpret_cast<std::uint8_t const*>(&avi[chunk + 4]));
+    avi.replace(chunk + 4, 12, le32(0) + "JUNK" + le32(size - 8));
+}
+
+TEST_F(DVAndAVI, KeepsAVIInStepThatLacksPicturesOrStartsLate)
+{
+    std::wstring const dv = folder_ / L"dv.avi";
+    std::wstring const h264 = ffmpeg(PAL +
+                                         " -f lavfi -i anoisesrc=r=48000:d=0.4 -ac 2 -c:a pcm_s16le -c:v dvvideo "
+                                         "-pix_fmt yuv420p " +
+                                         shellWord(dv) + " -c:a pcm_s16le -c:v libx264",
+        folder_ / L"h264.avi");
+    std::string const good = readString(dv);
+    auto const tracks = wrap(Jobs::openAVI(openerOf(good)));
+    std::string const &pictures = tracks.at(0), &sound = tracks.at(1);
+    auto const picture = [&](int number) { return pictures.substr(number * PICTURE_SIZE, PICTURE_SIZE); };
+
+    std::string lossy = good;
+    losePicture(lossy, 0);
+    losePicture(lossy, 5);
+    EXPECT_THAT(
+        wrap(Jobs::openAVI(openerOf(lossy))), ElementsAre(picture(1) + pictures.substr(PICTURE_SIZE, 4 * PICTURE_SIZE) +
+                                                              picture(4) + pictures.substr(6 * PICTURE_SIZE),
+                                                  sound));
+    EXPECT_THAT(notes_, ElementsAre("The capture has lost 2 pictures. The ones before them are shown again."));
+
+    lossy = readString(h264);
+    losePicture(lossy, 5);
+    EXPECT_THROW(wrap(Jobs::openAVI(openerOf(lossy))), std::runtime_error) << "later pictures need the lost one";
+
+    std::string late = good;
+    constexpr int START = 28, DELAY = 4800;
+    late.replace(late.find("auds") + START, 4, le32(DELAY));
+    EXPECT_EQ(wrap(Jobs::openAVI(openerOf(late))).at(1),
+        std::string(DELAY * 4, '\0') + sound.substr(0, sound.size() - DELAY * 4));
+
+    wrap(Jobs::openAVI(openerOf(good.substr(0, good.size() / 2))));
+    EXPECT_THAT(notes_, Contains(HasSubstr("The AVI file was cut short: 5 of 10 pictures are left.")));
+}
+
+TEST_F(DVAndAVI, FindsTheSoundOfAVIWithinItsDV)
+{
+    std::wstring const dv =
+        ffmpeg(PAL + " -f lavfi -i anoisesrc=r=48000:d=0.4 -ac 2 -c:v dvvideo -pix_fmt yuv420p", folder_ / L"sound.dv");
+    std::string avi = readString(ffmpeg("-i " + shellWord(dv) + " -map 0:v -c copy", folder_ / L"type1.avi"));
+    avi.replace(avi.find("vids"), 4, "iavs");
+
+    wchar_t const *const input = dv.c_str(), *const output = output_.c_str();
+    Jobs::Dictionary const& dictionary = dictionary_;
+    Jobs::Notes const notes = Jobs::wrap(Jobs::openDV(input), output, dictionary);
+    EXPECT_THAT(notes, IsEmpty());
+    EXPECT_EQ(wrap(Jobs::openAVI(openerOf(avi))), essenceOf(output_));
+}
+
+TEST_F(DVAndAVI, RefusesCompressedSoundOfAVI)
+{
+    std::wstring const file = ffmpeg("-f lavfi -i anoisesrc=r=48000 -t 1 -c:a mp2", folder_ / L"file.avi");
+    EXPECT_THROW(Jobs::openAVI(file.c_str()), std::runtime_error);
 }
 
 } // namespace
+} // namespace Quorvel::Tests
