@@ -99,8 +99,9 @@ Rate groupSamples(EssenceAnalyzer& analyzer, WrapOptions const& options)
     bool const isPCM = dynamic_cast<GenericContainer::Wave::WaveEssenceAnalyzer*>(sound);
     Rate const rate = options.countsSamples && isPCM ? sound->audioSamplingRate() : options.rate;
     unsigned int const group = std::max(rate.numerator() / 25, 1);
-    if (!sound || rate != sound->audioSamplingRate())
-        return rate;
+    constexpr int LOWEST_SAMPLING_RATE = 8000;
+    if (!sound || rate < LOWEST_SAMPLING_RATE || rate != sound->audioSamplingRate())
+        return rate; // Compressed sound does not know its sampling rate yet.
     if (auto* const watched = dynamic_cast<WatchedAnalyzer*>(&analyzer))
         watched->groupEditUnits(group);
     else
