@@ -1,6 +1,5 @@
 #include "Playing.h"
 
-#include "EssenceTracks.h"
 #include "PlayedSound.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -10,6 +9,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <memory>
 #include <stdexcept>
 #include <utility>
 
@@ -103,18 +103,21 @@ private:
         Unit const& unit, Seconds const& time, long long position, KLV::Value& rest, std::uint64_t sampleSize = 1);
     bool readsWhole(KLV::Value& rest);
 
+    static constexpr std::uint64_t PIECE_SIZE = 256 * 1024;
+
     Clip& clip_;
     Seconds const start_;
     Seconds const end_;
     Player& player_;
     std::map<std::uint32_t, FileDescriptor const*> const descriptors_;
+    Seconds const frameRate_;
     std::map<std::uint32_t, PlayedPictures> pictures_;
     std::map<std::uint32_t, PlayedTime> timed_; // sound and data
     /// The first TrackID is that of pictures whose packets have the sound of other tracks.
     std::map<std::uint32_t, std::map<std::uint32_t, SoundOfDV>> soundOfDV_;
     Seconds decodingStart_;
     std::vector<std::uint8_t> begun_; // These bytes of the packet have been read, and come before the rest.
-    std::vector<std::uint8_t> piece_;
+    std::unique_ptr<std::uint8_t[]> const piece_ = std::make_unique_for_overwrite<std::uint8_t[]>(PIECE_SIZE);
     bool isCutShort_ = false;
     bool isDamaged_ = false;
     bool hasUnknownSound_ = false;
@@ -126,6 +129,7 @@ Playback::Playback(Clip& clip, Seconds const& start, Seconds const& end, Player&
       end_(end),
       player_(player),
       descriptors_(descriptorsOf(clip.package)),
+      frameRate_(frameRateOf(clip.package)),
       decodingStart_(start)
 {
     seek(); // A wrong start throws before anything else is read.
@@ -175,7 +179,8 @@ void Playback::addTrack(TimelineTrack const& track, FileDescriptor const* descri
 void Playback::seek()
 {
     if (!clip_.essence.seek(decodingStart_))
-        throw std::runtime_error("The clip is not that long.");
+        throw std::runtime_error(
+            start_ < clip_.essence.duration() ? "The index does not reach so far." : "The clip is not that long.");
 }
 
 /// Goes back until the picture at the start can be decoded. Where the index lacks the display order, it may lead to a
@@ -207,8 +212,7 @@ bool Playback::read(Unit& unit)
 {
     if (readNext(clip_.essence, unit, isDamaged_))
         return true;
-    Seconds const frame = 1 / Seconds(frameRateOf(clip_.package));
-    isCutShort_ |= !clip_.essence.readRollout() && clip_.essence.position() + frame < clip_.essence.duration();
+    isCutShort_ |= !clip_.essence.readRollout() && clip_.essence.position() + 1 / frameRate_ < clip_.essence.duration();
     return false;
 }
 
@@ -258,7 +262,7 @@ bool Playback::playPicture(Unit& unit, PlayedPictures& track)
         player_.beginClip(unit.trackID);
     if (!picture.isDecodable)
         return true;
-    if (sounds != soundOfDV_.end() && !playSoundOfDV(unit, sounds->second))
+    if (sounds != soundOfDV_.end() && value.remaining() == 0 && !playSoundOfDV(unit, sounds->second))
         return false;
     if (picture.lacksDecoderHeaders) {
         std::vector<std::uint8_t> const& headers = clip_.pictureStreams.at(unit.trackID).headers.decoderHeaders();
@@ -330,8 +334,8 @@ bool Playback::readsWhole(KLV::Value& rest)
 {
     if (rest.available() == rest.remaining())
         return true;
-    while (std::uint64_t const size = rest.readUpTo(piece_.data(), piece_.size()))
-        begun_.insert(begun_.end(), piece_.begin(), piece_.begin() + size);
+    while (std::uint64_t const size = rest.readUpTo(piece_.get(), PIECE_SIZE))
+        begun_.insert(begun_.end(), piece_.get(), piece_.get() + size);
     return rest.remaining() == 0;
 }
 
@@ -339,10 +343,8 @@ bool Playback::readsWhole(KLV::Value& rest)
 bool Playback::playPacket(
     Unit const& unit, Seconds const& time, long long position, KLV::Value& rest, std::uint64_t sampleSize)
 {
-    constexpr std::size_t PIECE_SIZE = 256 * 1024;
-    piece_.resize(PIECE_SIZE / sampleSize * sampleSize);
-    bool const isClip = unit.duration > 1; // Only frames are worth nothing without their end.
-    if (!isClip && !readsWhole(rest)) {
+    bool const isFrame = unit.duration < 2 / frameRate_; // A whole clip is worth something without its end.
+    if (isFrame && !readsWhole(rest)) {
         isCutShort_ = true;
         return true;
     }
@@ -351,8 +353,9 @@ bool Playback::playPacket(
     player_.beginPacket(unit.trackID, time);
     if (!begun_.empty())
         player_.take(unit.trackID, begun_.data(), begun_.size());
-    while (std::uint64_t const size = rest.readUpTo(piece_.data(), piece_.size()) / sampleSize * sampleSize)
-        player_.take(unit.trackID, piece_.data(), size);
+    std::uint64_t const pieceSize = PIECE_SIZE / sampleSize * sampleSize;
+    while (std::uint64_t const size = rest.readUpTo(piece_.get(), pieceSize) / sampleSize * sampleSize)
+        player_.take(unit.trackID, piece_.get(), size);
     isCutShort_ |= rest.remaining() > 0;
     return player_.endPacket(unit.trackID, position);
 }

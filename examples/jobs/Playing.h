@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common.h"
+#include "EssenceTracks.h"
 #include "PlayedPictures.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
@@ -25,15 +26,14 @@ public:
 
     /// Gets the bytes of a packet, which may come in pieces. Of PCM these are only the samples that play.
     virtual void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) = 0;
-    /// Ends the packet, and returns false to stop. Pictures count from 0, which is the one at the start. Those with a
-    /// negative number are not shown, but the decoder needs them for others. Hand it the number as the time stamp of
-    /// the packet, and it comes back with the picture.
+    /// Ends the packet, and returns false to stop. `position` is the number of its frame, counted from the start. A
+    /// picture with a negative number is not shown, but the decoder needs it for others.
     virtual bool endPacket(std::uint32_t trackID, long long position) = 0;
 
     /// Tells before each packet when it begins to play, in seconds from the start. Compressed sound may begin within a
     /// frame.
     virtual void beginPacket(std::uint32_t /*trackID*/, Seconds const& /*time*/) {}
-    /// Another clip follows on a track of pictures. So the decoder has to put out all that it holds, and start anew.
+    /// Another clip follows on a track of pictures. The decoder has to put out all that it holds, and start anew.
     virtual void beginClip(std::uint32_t /*trackID*/) {}
 };
 

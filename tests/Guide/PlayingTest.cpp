@@ -1,362 +1,355 @@
-// The functions at the head of this file are the code of docs/playing.md.
+#include "Playing.h"
 
-#include "Guide.h"
-
-#include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/DataIO/StreamingDataSource.h>
-#include <Quorvel/Essence/Converters/S331MDemux.h>
-#include <Quorvel/Exceptions/InvalidLength.h>
-#include <Quorvel/MXFIO/EssenceReader.h>
-#include <Quorvel/MXFIO/Reader2.h>
-
-#include <algorithm>
-#include <atomic>
-#include <filesystem>
-#include <fstream>
-#include <limits>
-#include <list>
-#include <map>
-#include <optional>
-#include <set>
+#include "Converting.h"
+#include "Editing.h"
+#include "Wrapping.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Packs/PartitionPack.h>
+#include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
-#include <Support/Reading.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <string_view>
 #include <thread>
+#include <utility>
 
+namespace Quorvel::Tests {
 namespace {
 
-using Seconds = Templates::Rational<long long>;
+using namespace Metadata::Structural;
+using Jobs::Clip, Jobs::Notes, Jobs::playFile, Jobs::Seconds;
+using testing::ElementsAre, testing::IsEmpty, testing::NotNull, testing::Pair, testing::SizeIs,
+    testing::WhenDynamicCastTo;
 
-// Derive your player from this.
-class Player {
-public:
-    virtual ~Player() = default;
-    // Gets each packet in pieces, and of PCM only the samples that play.
-    virtual void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) = 0;
-    // Hears that the packet is complete, and where it is displayed. Returns false to stop.
-    virtual bool endPacket(std::uint32_t trackID, long long position) = 0;
-};
-
-// This is an open file. It borrows the source.
-struct Clip {
-    Clip(DataIO::RandomAccessDataSource& source, Dictionary const& dictionary)
-        : reader(source, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
-          partition(*reader.backwardFirstPartitionWithFinalMetadata()),
-          metadata(partition.metadata()),
-          package(materialPackageOf(metadata.get())),
-          essence(reader, *findPreface(*metadata), package, false, false, nullptr)
-    {
-        // A recording that is not finished goes on behind the durations in its header metadata.
-        essence.readRollout(partition.partitionPack().isOpen());
-        // Sound on its own may count samples, and would come one at a time.
-        std::list<TimelineTrack*> tracks;
-        getAllEssenceTracks(package, tracks);
-        auto const countsFrames = [](auto* track) { return track->editRate() && track->editRate()->value() < 1000; };
-        if (std::none_of(tracks.begin(), tracks.end(), countsFrames))
-            essence.changeMasterEditRate(25);
-    }
-
-    MXFIO::Reader2 reader;
-    MXFIO::Partition& partition;
-    SharedPtr<Metadata::PartitionMetadata> metadata;
-    MaterialPackage& package;
-    MXFIO::EssenceReader essence;
-};
-
-void play(Clip& clip, Seconds const& start, Player& player); // is shown below.
-
-void playFile(wchar_t const* path, Dictionary const& dictionary, Seconds const& start, Player& player)
+Jobs::Dictionary const& dictionary()
 {
-    DataIO::File::FileDataSource file(path, 32 * 1024); // Small packets go through a buffer of this size.
-    Clip clip(file, dictionary);
-    play(clip, start, player);
+    static Jobs::Dictionary const& dictionary = *new Jobs::Dictionary(Jobs::loadDictionary(dictionaryFile().c_str()));
+    return dictionary;
 }
-
-using Unit = MXFIO::EssenceReader::ElementEditUnit;
-
-// This is the format of PCM. All other essence has no channels here.
-struct PCM {
-    explicit PCM(Unit const& unit) : isD10(unit.editUnit.packet->key()[12] == 6)
-    {
-        auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(unit.descriptor);
-        auto const* const coding = sound ? sound->soundEssenceCompression() : nullptr;
-        bool const isCompressed = coding && (*coding)[11] == 2; // as in 06.0E.2B.34.04.01.01.xx.04.02.02.02
-        bool const isPCM = isD10 || (dynamic_cast<WAVEAudioEssenceDescriptor const*>(sound) && !isCompressed);
-        if (!isPCM || !sound || !sound->channelCount() || !sound->quantizationBits() || !sound->audioSamplingRate())
-            return;
-        channels = sound->channelCount()->value();
-        bytesPerSample = (sound->quantizationBits()->value() + 7) / 8;
-        samplingRate = Seconds(sound->audioSamplingRate()->value());
-    }
-
-    bool isD10;
-    unsigned int channels = 0;
-    unsigned int bytesPerSample = 0;
-    Seconds samplingRate;
-};
-
-struct Range {
-    std::uint64_t begin, end;
-};
-
-// Returns the bytes of a packet that play. PCM is cut to the sample, and all else has to be decoded whole.
-Range playedBytes(Unit const& unit, PCM const& format, Seconds const& start, bool playsRollout)
-{
-    constexpr std::uint64_t ALL = std::numeric_limits<std::uint64_t>::max();
-    if (format.channels == 0)
-        return {0, ALL};
-    if (unit.duration == 0)
-        return {0, 0};
-
-    // An edit unit may be a frame or a sample. A seek leads to the start of one, and `start` may lie behind that.
-    auto const& counts = unit.editUnit;
-    long long const rollout = playsRollout ? 0 : counts.rollout;
-    Seconds const editRate = (Seconds(counts.duration) - counts.precharge - rollout - counts.excess) / unit.duration;
-    Seconds const precharge = std::max<Seconds>(counts.precharge, start * editRate % 1 - counts.position);
-    auto const bytesOf = [&](Seconds const& editUnits) -> std::uint64_t {
-        Seconds const samples = editUnits / editRate * format.samplingRate + Seconds(1, 2);
-        return samples.numerator() / samples.denominator() * format.channels * format.bytesPerSample;
-    };
-    return {bytesOf(precharge), rollout > 0 ? bytesOf(counts.duration - rollout) : ALL};
-}
-
-// This makes PCM of the sound of D-10, which is SMPTE 331M, whatever its descriptor says.
-class D10Sound : public Essence::Converters::S331MDemux {
-public:
-    D10Sound(PCM const& format, std::function<void(KLV::Value&)> take)
-        : S331MDemux(format.channels),
-          take_(std::move(take))
-    {
-        ignoreValidChannelFlag(true);
-        downQuantize(true);
-        forceBitsPerSample(8 * format.bytesPerSample);
-    }
-
-    void handleGroupFormat(std::uint8_t, Templates::Rational<int> const&, std::uint8_t) override {}
-    void handleGroupData(std::size_t group, KLV::Value& samples) override
-    {
-        if (group == 0) // The other channels are not used.
-            take_(samples);
-    }
-
-private:
-    std::function<void(KLV::Value&)> take_;
-};
-
-void play(Clip& clip, Seconds const& start, Player& player)
-{
-    if (!clip.essence.seek(start))
-        throw std::runtime_error("The clip is not that long.");
-
-    std::vector<std::uint8_t> buffer(256 * 1024);
-    for (Unit unit;;) {
-        clip.essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
-        if (!unit.editUnit.packet)
-            break;
-        PCM const format(unit);
-        Range const played = playedBytes(unit, format, start, clip.essence.readRollout());
-        auto const take = [&](KLV::Value& value) {
-            value.skip(played.begin);
-            KLV::Value part(value, played.end - played.begin);
-            while (std::uint64_t const size = part.readUpTo(buffer.data(), buffer.size()))
-                player.take(unit.trackID, buffer.data(), size);
-        };
-        KLV::Value& value = unit.editUnit.packet->value();
-        try {
-            if (format.isD10 && format.channels > 0)
-                D10Sound(format, take).handleData(value);
-            else
-                take(value);
-        } catch (Exceptions::InvalidLength const&) { // The file ends within a packet of D-10 sound.
-        }
-        if (!player.endPacket(unit.trackID, unit.editUnit.position))
-            break;
-    }
-}
-
-// Numbers the pictures that a decoder puts out: 0 is the one at `start`. Each start needs a new object.
-class PictureNumbers {
-public:
-    // Returns false for a packet that is not to be decoded, since its picture needs an earlier GOP.
-    bool add(long long position)
-    {
-        first_ = first_.value_or(position);
-        if (position < *first_ && *first_ <= 0)
-            return false;
-        positions_.insert(position);
-        return true;
-    }
-    long long next() { return positions_.empty() ? -1 : positions_.extract(positions_.begin()).value(); }
-
-private:
-    std::optional<long long> first_;
-    std::multiset<long long> positions_; // of the packets whose pictures have not come out
-};
-
-std::map<std::uint32_t, FileDescriptor const*> descriptorsOf(MaterialPackage const& package) // by TrackID
-{
-    std::map<std::uint32_t, FileDescriptor const*> descriptors;
-    std::list<TimelineTrack*> tracks;
-    getAllEssenceTracks(package, tracks);
-    for (TimelineTrack const* const track : tracks) {
-        Sequence const& clips = *track->sequence();
-        auto const* const clip = clips.structuralComponentsCount() > 0
-                                     ? dynamic_cast<SourceClip const*>(clips.structuralComponent(0))
-                                     : nullptr;
-        auto const* const source = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
-        if (source && clip->sourceTrack() && track->trackID())
-            descriptors[track->trackID()->value()] = fileDescriptorForTrack(*source, clip->sourceTrack()->value());
-    }
-    return descriptors;
-}
-
-// This file grows until the host sets `hasEnded`, which it does when the recorder has stopped or failed.
-class Recording : public DataIO::RandomAccessDataSource, public DataIO::StreamingDataSource {
-public:
-    Recording(std::filesystem::path const& path, std::atomic<bool> const& hasEnded)
-        : path_(path),
-          file_(path, std::ios::binary),
-          hasEnded_(hasEnded)
-    {
-    }
-
-    std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override
-    {
-        file_.clear(); // It may have met the end, which has moved since.
-        file_.seekg(position_);
-        file_.read(reinterpret_cast<char*>(buffer), size);
-        if (file_.bad())
-            throw std::runtime_error("The recording cannot be read.");
-        position_ += file_.gcount();
-        return file_.gcount();
-    }
-    std::uint64_t absoluteOffset() const override { return position_; }
-    std::uint64_t remaining() const override { return std::filesystem::file_size(path_) - position_; }
-    std::uint64_t seek(std::uint64_t position) override
-    {
-        return position_ = std::min<std::uint64_t>(position, std::filesystem::file_size(path_));
-    }
-    std::uint64_t skip(std::uint64_t size) override
-    {
-        size = std::min(size, remaining());
-        position_ += size;
-        return size;
-    }
-    void discard() override { skip(remaining()); }
-
-    // Only when the recording has ended is its size final, so that is asked first.
-    bool complete() override { return hasEnded_; }
-    bool endOfStream() const override { return hasEnded_ && remaining() == 0; }
-    bool finalSize(std::uint64_t& size) override
-    {
-        bool const isFinal = hasEnded_;
-        size = std::filesystem::file_size(path_);
-        return isFinal;
-    }
-
-private:
-    std::filesystem::path path_;
-    std::ifstream file_;
-    std::atomic<bool> const& hasEnded_;
-    std::uint64_t position_ = 0;
-};
-
-// Starts where the index ends. With ffmpeg as the recorder that is ten seconds and more ago, or the start of the file.
-void join(Clip& recording, Player& player)
-{
-    Seconds end = recording.essence.indexableDuration();
-    if (Seconds const soFar = packageDurationInSeconds(recording.package); soFar >= 0)
-        end = std::min(end, soFar);
-    play(recording, std::max<Seconds>(end - Seconds(1, 1000), 0), player);
-}
-
-// The tests begin here.
-
-using testing::ElementsAre;
-using testing::NotNull;
-using testing::Pair;
-using testing::WhenDynamicCastTo;
 
 /// Keeps all that it gets.
-class KeepingPlayer : public Player {
+class KeepingPlayer : public Jobs::Player {
 public:
+    struct Track {
+        std::string bytes;
+        std::vector<Seconds> times;
+        std::vector<long long> positions;
+        std::vector<std::size_t> starts; // of the packets in `bytes`
+        std::vector<std::size_t> clips;  // start with these packets
+    };
+
+    void beginPacket(std::uint32_t trackID, Seconds const& time) override
+    {
+        tracks[trackID].times.push_back(time);
+        tracks[trackID].starts.push_back(tracks[trackID].bytes.size());
+    }
     void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) override
     {
-        essence[trackID].append(reinterpret_cast<char const*>(bytes), size);
+        tracks[trackID].bytes.append(reinterpret_cast<char const*>(bytes), size);
     }
     bool endPacket(std::uint32_t trackID, long long position) override
     {
-        positions[trackID].push_back(position);
-        ends[trackID].push_back(essence[trackID].size());
+        tracks[trackID].positions.push_back(position);
         return --packetsLeft != 0;
+    }
+    void beginClip(std::uint32_t trackID) override
+    {
+        tracks[trackID].clips.push_back(tracks[trackID].positions.size());
     }
 
     int packetsLeft = -1;
-    std::map<std::uint32_t, std::string> essence;
-    std::map<std::uint32_t, std::vector<std::size_t>> ends; // of the packets in `essence`
-    std::map<std::uint32_t, std::vector<long long>> positions;
+    std::map<std::uint32_t, Track> tracks;
 };
 
-KeepingPlayer played(std::wstring const& path, Seconds const& start)
+KeepingPlayer played(std::wstring const& path, Seconds const& start, Seconds const& end = -1)
 {
-    static Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
     KeepingPlayer player;
-    playFile(path.c_str(), dictionary, start, player);
+    EXPECT_THAT(playFile(path.c_str(), dictionary(), start, player, end), IsEmpty());
     return player;
 }
 
-TEST(Playing, StartsSoundAtTheVerySample)
+std::string soundOf(std::wstring const& path, Seconds const& start, Seconds const& end = -1)
 {
-    Tests::TemporaryFolder const folder;
-    std::string const pictures = "-f lavfi -i testsrc2=s=96x64:r=", sound = " -f lavfi -i anoisesrc=r=48000 -t 1 ";
+    return played(path, start, end).tracks.rbegin()->second.bytes;
+}
+
+TEST(Playing, CutsSoundToTheVerySample)
+{
+    TemporaryFolder const folder;
+    std::string const pictures = "-f lavfi -i testsrc2=s=96x64:r=",
+                      sound = " -f lavfi -i anoisesrc=r=48000:a=0.5 -t 1 ";
+    std::wstring const dv =
+        ffmpeg("-f lavfi -i testsrc=s=720x576:r=25" + sound + "-pix_fmt yuv420p -ac 2", folder / L"x.dv");
+    ASSERT_THAT(Jobs::wrap({Jobs::analyzerOf(L"dv", Jobs::openFile(dv.c_str()), 0)}, (folder / L"dv.mxf").c_str(),
+                    dictionary()),
+        IsEmpty());
     struct {
-        std::string options;
+        std::wstring file;
+        std::wstring original;
         int sampleSize;
-    } const files[] = {
-        {pictures + "25" + sound + "-c:v mpeg2video -c:a pcm_s24le", 3},
-        {pictures + "30000/1001" + sound + "-c:v mpeg2video -c:a pcm_s16le", 2},
-        {sound + "-c:a pcm_s16le -f mxf_opatom", 2},
-        {"-f lavfi -i testsrc=s=720x608:r=25" + sound +
-                "-c:v mpeg2video -pix_fmt yuv422p -g 1 -b:v 30M -minrate 30M -maxrate 30M -bufsize 1200000 "
-                "-rc_init_occupancy 1200000 -c:a pcm_s16le -ac 4 -f mxf_d10",
-            8},
+    } const rows[] = {
+        {ffmpeg(pictures + "25" + sound + "-c:v mpeg2video -c:a pcm_s24le", folder / L"24bit.mxf"), L"24bit.mxf", 3},
+        {ffmpeg(pictures + "30000/1001" + sound + "-c:v mpeg2video -c:a pcm_s16le", folder / L"ntsc.mxf"), L"ntsc.mxf",
+            2},
+        {ffmpeg(sound + "-c:a pcm_s16le -f mxf_opatom", folder / L"atom.mxf"), L"atom.mxf", 2},
+        {ffmpeg("-f lavfi -i testsrc=s=720x608:r=25" + sound +
+                    "-c:v mpeg2video -pix_fmt yuv422p -g 1 -b:v 30M -minrate 30M -maxrate 30M -bufsize 1200000 "
+                    "-rc_init_occupancy 1200000 -c:a pcm_s16le -ac 4 -f mxf_d10",
+             folder / L"d10.mxf"),
+            L"d10.mxf", 8},
+        {folder / L"dv.mxf", L"x.dv", 4},
     };
-    for (auto const& [options, sampleSize] : files) {
-        std::wstring const file = Tests::ffmpeg(options, folder / L"clip.mxf");
-        std::string const codec = sampleSize == 3 ? "s24le" : "s16le";
-        std::string const samples =
-            Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " -map 0:a -f " + codec + " -");
-        for (int const start : {0, 1, 1601, 1602, 24'000, 47'000})
-            EXPECT_TRUE(played(file, {start, 48'000}).essence.rbegin()->second == samples.substr(start * sampleSize))
-                << options << " from sample " << start;
-        if (sampleSize == 8) { // D-10 may end within an element.
-            std::string const bytes = Tests::readString(file);
-            Tests::writeString(file, bytes.substr(0, bytes.find("\xD\1\3\1\6\1\x10", bytes.size() / 2) + 10'000));
-            EXPECT_GT(played(file, 0).essence.rbegin()->second.size(), samples.size() / 3);
+    std::string inputs, outputs;
+    for (int i = 0; auto const& [file, original, sampleSize] : rows) {
+        inputs += " -i " + shellWord(folder / original);
+        outputs += " -map " + std::to_string(i++) + ":a -f " + (sampleSize == 3 ? "s24le " : "s16le ") +
+                   shellWord(folder / (original + L".pcm"));
+    }
+    outputOf("ffmpeg -v error" + inputs + outputs);
+    for (auto const& [file, original, sampleSize] : rows) {
+        std::string const samples = readString(folder / (original + L".pcm"));
+        for (int const start : {0, 1, 1601, 1602, 24'000, 47'000}) {
+            SCOPED_TRACE(Utils::wstringToString(file) + " from sample " + std::to_string(start));
+            EXPECT_TRUE(soundOf(file, {start, 48'000}) == samples.substr(start * sampleSize));
+            EXPECT_TRUE(soundOf(file, {start, 48'000}, {start + 777, 48'000}) ==
+                        samples.substr(start * sampleSize, 777 * sampleSize));
+        }
+        // The second frame at 29.97 Hz starts between two samples.
+        if (original == L"atom.mxf") {
+            EXPECT_TRUE(soundOf(file, {1001, 30'000}) == samples.substr(1602 * sampleSize));
+        }
+
+        // Of a file that is cut short, nothing comes that is not whole.
+        std::string const bytes = readString(file);
+        writeString(file, bytes.substr(0, bytes.size() * 2 / 3 + 1));
+        KeepingPlayer player;
+        EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, player), SizeIs(1));
+        std::string const& part = player.tracks.rbegin()->second.bytes;
+        EXPECT_GT(part.size(), samples.size() / 2);
+        EXPECT_TRUE(samples.starts_with(part) && part.size() % sampleSize == 0) << Utils::wstringToString(file);
+    }
+}
+
+/// Decodes streams of pictures, all with one call of ffmpeg.
+class Decoder {
+public:
+    explicit Decoder(TemporaryFolder const& folder) : folder_(folder) {}
+
+    /// Returns the number of the stream, whose codec is that of ffmpeg's raw format.
+    std::size_t add(std::string const& codec, std::string_view stream)
+    {
+        std::wstring const input = folder_ / (L"stream" + std::to_wstring(results_.size()));
+        writeString(input, stream);
+        inputs_ += " -flags output_corrupt -threads 1 -f " + codec + " -i " + shellWord(input);
+        outputs_ += " -map " + std::to_string(results_.size()) + ":v -vsync passthrough -pix_fmt gray -f rawvideo " +
+                    shellWord(input + L".gray");
+        results_.push_back(input + L".gray");
+        return results_.size() - 1;
+    }
+    void run() { outputOf("ffmpeg -nostdin -v fatal -y" + inputs_ + outputs_); }
+    std::vector<std::string> pictures(std::size_t stream) const
+    {
+        constexpr std::size_t SIZE = 96 * 64;
+        std::string const bytes = readString(results_.at(stream));
+        std::vector<std::string> pictures;
+        for (std::size_t i = 0; i + SIZE <= bytes.size(); i += SIZE)
+            pictures.push_back(bytes.substr(i, SIZE));
+        return pictures;
+    }
+
+private:
+    TemporaryFolder const& folder_;
+    std::string inputs_;
+    std::string outputs_;
+    std::vector<std::wstring> results_;
+};
+
+/// Returns the stream without its sequence headers, but for the first one.
+std::string withOneSequenceHeader(std::string stream)
+{
+    std::string_view const header("\0\0\1\xB3", 4), gop("\0\0\1\xB8", 4);
+    for (std::size_t at = 4; (at = stream.find(header, at)) != stream.npos;)
+        stream.erase(at, stream.find(gop, at) - at);
+    return stream;
+}
+
+/// Makes all temporal offsets 0, as the files of some other programs have them.
+void forgetDisplayOrder(std::wstring const& file)
+{
+    auto bytes = readFile(file);
+    constexpr std::uint16_t INDEX_ENTRIES = 0x3F0A;
+    for (std::size_t i = 0; i + 12 < bytes.size(); ++i) {
+        std::uint8_t* const item = &bytes[i];
+        std::uint32_t const count = ByteCoders::loadBigEndian<std::uint32_t>(item + 4);
+        std::uint32_t const size = ByteCoders::loadBigEndian<std::uint32_t>(item + 8);
+        if (ByteCoders::loadBigEndian<std::uint16_t>(item) != INDEX_ENTRIES || size > 99 ||
+            ByteCoders::loadBigEndian<std::uint16_t>(item + 2) != 8 + count * size)
+            continue;
+        for (std::uint32_t entry = 0; entry < count; ++entry)
+            item[12 + entry * size] = 0;
+    }
+    writeFile(file, bytes);
+}
+
+/// Lets the programme play two parts of its essence, one behind the other.
+void playTwoParts(
+    Jobs::HeaderMetadata const& metadata, std::array<long long, 2> starts, std::array<long long, 2> lengths)
+{
+    for (TimelineTrack* const track : Jobs::essenceTracksOf(Jobs::materialPackageOf(metadata.get()))) {
+        Sequence& sequence = *track->sequence();
+        Types::Length const total(lengths[0] + lengths[1]);
+        sequence.duration(&total);
+        auto& first = dynamic_cast<SourceClip&>(*sequence.structuralComponent(0));
+        Types::Position const start(starts[0]);
+        Types::Length const length(lengths[0]);
+        first.startPosition(&start);
+        first.duration(&length);
+        SourceClip& second = *addSourceClip(*metadata, &sequence, *sequence.dataDefinition(), starts[1], lengths[1]);
+        second.sourcePackage(first.sourcePackage());
+        second.sourceTrack(first.sourcePackage()->track(*first.sourceTrack()));
+    }
+}
+
+TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
+{
+    TemporaryFolder const folder;
+    std::string const source = "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 ";
+    std::wstring const mpeg2 = ffmpeg(source + "-c:v mpeg2video -g 12 -bf 2", folder / L"open.m2v");
+    std::wstring const h264 =
+        ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 20 -x264-params open-gop=1:bframes=8:b-adapt=0",
+            folder / L"open.h264");
+    auto const wrapped = [&](std::wstring const& name, std::string const& stream) {
+        writeString(folder / L"stream", stream);
+        EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile((folder / L"stream").c_str()), 0)},
+                        (folder / name).c_str(), dictionary()),
+            IsEmpty());
+        return folder / name;
+    };
+    std::string const stream = readString(mpeg2);
+    std::size_t const secondGOP = stream.find(std::string_view("\0\0\1\xB3", 4), 4);
+    constexpr int FIRST_GOP = 10;
+
+    struct Row {
+        std::string name;
+        std::string codec;
+        std::wstring file;
+        std::vector<int> frames; // of the original
+        int undecodable = 0;
+    };
+    std::vector<int> all(50);
+    std::iota(all.begin(), all.end(), 0);
+    std::vector<Row> rows{
+        {"open GOPs", "mpegvideo", wrapped(L"open.mxf", stream), all},
+        {"an index without display order", "mpegvideo", wrapped(L"unordered.mxf", stream), all},
+        {"one sequence header, and an open GOP first", "mpegvideo",
+            wrapped(L"cut.mxf", withOneSequenceHeader(stream.substr(secondGOP))), {all.begin() + FIRST_GOP, all.end()},
+            2},
+        {"eight B pictures in open GOPs", "h264",
+            ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy", folder / L"h264.mxf"), all},
+        {"two clips", "mpegvideo", wrapped(L"clips.mxf", stream), {}},
+    };
+    forgetDisplayOrder(rows[1].file);
+    std::vector<int>& clips = rows.back().frames;
+    clips.assign(all.begin() + 20, all.begin() + 29);
+    clips.insert(clips.end(), all.begin() + 7, all.begin() + 12);
+    EXPECT_THAT(Jobs::edit(rows.back().file.c_str(), dictionary(),
+                    [](auto const& metadata) {
+                        playTwoParts(metadata, {20, 7}, {9, 5});
+                    }),
+        IsEmpty());
+
+    struct Part {
+        std::size_t stream;
+        Jobs::PictureNumbers numbers;
+    };
+    struct Play {
+        Row const& row;
+        int start;
+        int end;
+        std::vector<Part> parts;
+    };
+    std::vector<Play> plays;
+    Decoder decoder(folder);
+    std::map<std::string, std::size_t> const originals{
+        {"mpegvideo", decoder.add("mpegvideo", stream)}, {"h264", decoder.add("h264", readString(h264))}};
+    for (Row const& row : rows) {
+        int const length = static_cast<int>(row.frames.size());
+        for (int const start : {0, 1, 8, 23, length - 1}) {
+            if (start >= length)
+                continue;
+            Play& play = plays.emplace_back(Play{row, start, std::min(start + 4, length), {}});
+            KeepingPlayer player;
+            Notes const notes = playFile(row.file.c_str(), dictionary(), {start, 25}, player, {play.end, 25});
+            EXPECT_THAT(notes, SizeIs(start < row.undecodable)) << row.name;
+            auto& track = player.tracks.begin()->second;
+            track.clips.push_back(track.positions.size());
+            track.starts.push_back(track.bytes.size());
+            for (std::size_t i = 0; std::size_t const end : track.clips) {
+                Jobs::PictureNumbers numbers;
+                std::size_t const begin = track.starts[i];
+                for (; i < end; ++i)
+                    EXPECT_TRUE(numbers.add(track.positions[i]));
+                play.parts.push_back(
+                    {decoder.add(row.codec, std::string_view(track.bytes).substr(begin, track.starts[end] - begin)),
+                        numbers});
+            }
         }
     }
+    decoder.run();
+
+    for (Play& play : plays) {
+        std::vector<std::string> const original = decoder.pictures(originals.at(play.row.codec));
+        std::vector<long long> shown;
+        for (Part& part : play.parts) {
+            for (std::string const& picture : decoder.pictures(part.stream)) {
+                long long const number = part.numbers.next();
+                if (number < 0)
+                    continue;
+                shown.push_back(number);
+                EXPECT_TRUE(picture == original.at(play.row.frames.at(play.start + number)))
+                    << play.row.name << " from picture " << play.start << ", number " << number;
+            }
+        }
+        std::vector<long long> wanted(play.end - play.start);
+        std::iota(wanted.begin(), wanted.end(), 0);
+        wanted.erase(wanted.begin(), wanted.begin() + std::max(play.row.undecodable - play.start, 0));
+        EXPECT_EQ(shown, wanted) << play.row.name << " from picture " << play.start;
+    }
+}
+
+TEST(Playing, NumbersThePicturesOfADecoderWithoutTimeStamps)
+{
+    Jobs::PictureNumbers closedGOP; // begins with pictures that are shown before its key frame.
+    for (int const position : {1, -1, 0, 4, 2, 3})
+        EXPECT_TRUE(closedGOP.add(position));
+    for (int picture = -1; picture < 5; ++picture)
+        EXPECT_EQ(closedGOP.next(), picture);
 }
 
 TEST(Playing, CutsSoundWhereTheClipOfThePackageDoes)
 {
-    Tests::TemporaryFolder const folder;
+    TemporaryFolder const folder;
     std::wstring const file = folder / L"clip.mxf";
-    std::string const whole = played(Tests::dataFile(L"opatom-pcm.mxf"), 0).essence.begin()->second;
-    auto clip = Tests::readFile(Tests::dataFile(L"opatom-pcm.mxf"));
+    std::string const whole = soundOf(dataFile(L"opatom-pcm.mxf"), 0);
+    auto clip = readFile(dataFile(L"opatom-pcm.mxf"));
     constexpr std::size_t SEQUENCE_DURATION = 3646, CLIP_DURATION = 3743, CLIP_START = 3755, INDEX_SID = 4801;
     ByteCoders::storeBigEndian<std::uint64_t>(20'000, &clip[SEQUENCE_DURATION]);
     ByteCoders::storeBigEndian<std::uint64_t>(20'000, &clip[CLIP_DURATION]);
     ByteCoders::storeBigEndian<std::uint64_t>(1000, &clip[CLIP_START]);
     for (std::uint8_t const indexSID : {clip[INDEX_SID], std::uint8_t{0}}) { // Without its index, it is one packet.
         clip[INDEX_SID] = indexSID;
-        Tests::writeFile(file, clip);
-        EXPECT_TRUE(played(file, 0).essence.begin()->second == whole.substr(2 * 1000, 2 * 20'000));
+        writeFile(file, clip);
+        EXPECT_TRUE(soundOf(file, 0) == whole.substr(2 * 1000, 2 * 20'000));
     }
 
     // The label of MPEG sound takes the place of two optional properties. Such sound has to be decoded whole.
@@ -366,83 +359,79 @@ TEST(Playing, CutsSoundWhereTheClipOfThePackageDoes)
     clip.erase(clip.begin() + AVERAGE_BYTES_PER_SECOND, clip.begin() + AVERAGE_BYTES_PER_SECOND + 8);
     clip.erase(clip.begin() + CONTAINER_DURATION, clip.begin() + CONTAINER_DURATION + 12);
     clip.insert(clip.begin() + CONTAINER_DURATION, compression.begin(), compression.end());
-    Tests::writeFile(file, clip);
-    EXPECT_TRUE(played(file, 0).essence.begin()->second == whole);
+    writeFile(file, clip);
+    EXPECT_TRUE(soundOf(file, 0) == whole);
 }
 
-TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
+TEST(Playing, TellsWhenCompressedSoundBegins)
 {
-    Tests::TemporaryFolder const folder;
-    constexpr std::size_t PICTURE_SIZE = 96 * 64;
-    for (char const* const codec : {"mpeg2video", "libx264 -pix_fmt yuv420p"}) {
-        std::wstring const file = Tests::ffmpeg(
-            "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 -g 12 -bf 2 -c:v " + std::string(codec), folder / L"clip.mxf");
-        // One call of ffmpeg decodes the file and all that is played of it.
-        int count = 0;
-        std::string inputs, outputs;
-        auto const decode = [&](std::wstring const& input) {
-            std::wstring const pictures = input + L".gray";
-            inputs += " -threads 1 -i " + Tests::shellWord(input);
-            outputs += " -map " + std::to_string(count++) + ":v -vsync passthrough -pix_fmt gray -f rawvideo " +
-                       Tests::shellWord(pictures);
-            return pictures;
-        };
-        std::wstring const whole = decode(file);
-
-        struct Part {
-            int wanted;
-            std::size_t hidden;
-            std::wstring pictures;
-        };
-        std::vector<Part> parts;
-        for (int const wanted : {5, 13, 23, 48, 49}) {
-            KeepingPlayer player = played(file, {wanted, 25});
-            auto const& [trackID, essence] = *player.essence.begin();
-            PictureNumbers numbers;
-            std::string stream;
-            for (std::size_t i = 0, start = 0; i < player.positions[trackID].size(); start = player.ends[trackID][i++])
-                if (numbers.add(player.positions[trackID][i]))
-                    stream += essence.substr(start, player.ends[trackID][i] - start);
-            std::wstring const path = folder / std::to_wstring(wanted);
-            Tests::writeString(path, stream);
-            std::size_t hidden = 0;
-            while (hidden < 50 && numbers.next() < 0)
-                ++hidden;
-            parts.push_back({wanted, hidden, decode(path)});
-        }
-
-        Tests::outputOf("ffmpeg -nostdin -v error -y" + inputs + outputs);
-        for (Part const& part : parts)
-            EXPECT_TRUE(Tests::readString(part.pictures).substr(part.hidden * PICTURE_SIZE, PICTURE_SIZE) ==
-                        Tests::readString(whole).substr(part.wanted * PICTURE_SIZE, PICTURE_SIZE))
-                << codec << " from picture " << part.wanted;
+    TemporaryFolder const folder;
+    std::wstring const sound = ffmpeg("-f lavfi -i sine=r=48000 -t 1 -b:a 192k", folder / L"sound.mp2");
+    constexpr int FRAME_SIZE = 576, SAMPLES = 1152;
+    for (auto const layout : {Jobs::Layout::FRAME_WRAPPED, Jobs::Layout::CLIP_WRAPPED}) {
+        bool const isClip = layout == Jobs::Layout::CLIP_WRAPPED;
+        auto const analyzer = Jobs::analyzerOf(
+            L"mp2", Jobs::openFile(sound.c_str()), 25, isClip ? Jobs::CLIP_WRAPPING : Jobs::FRAME_WRAPPING);
+        std::wstring const file = folder / L"sound.mxf";
+        EXPECT_THAT(Jobs::wrap({analyzer}, file.c_str(), dictionary(), {.layout = layout}), IsEmpty());
+        auto const track = played(file, 0).tracks.begin()->second;
+        EXPECT_GT(track.times.size(), 20U);
+        for (std::size_t i = 0; i < track.times.size(); ++i)
+            EXPECT_EQ(track.times[i], Seconds(track.starts[i] / FRAME_SIZE * SAMPLES, 48'000)) << isClip;
     }
-
-    PictureNumbers closedGOP; // begins with pictures that are shown before its key frame.
-    for (int const position : {1, -1, 0, 4, 2, 3})
-        EXPECT_TRUE(closedGOP.add(position));
-    for (int picture = -1; picture < 5; ++picture)
-        EXPECT_EQ(closedGOP.next(), picture);
 }
 
-TEST(Playing, StopsWhenThePlayerHasEnough)
+TEST(Playing, StopsAtTheEndOrWhenThePlayerHasEnough)
 {
+    TemporaryFolder const folder;
+    std::wstring const pictures =
+        ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25 -t 1 -bf 2 -c:v mpeg2video", folder / L"pictures.m2v");
+    writeString(folder / L"data", std::string(25 * 2, '\0')); // Each frame has no packets.
+    Jobs::Analyzer const data(
+        new GenericContainer::S436M::ANCPacketsAnalyzer(Jobs::openFile((folder / L"data").c_str()), 25));
+    std::wstring const file = folder / L"file.mxf";
+    EXPECT_THAT(
+        Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(pictures.c_str()), 0), data}, file.c_str(), dictionary()),
+        IsEmpty());
+    EXPECT_THAT(played(file, {5, 25}, {9, 25}).tracks.rbegin()->second.positions, ElementsAre(0, 1, 2, 3));
+
     KeepingPlayer player;
     player.packetsLeft = 3;
-    playFile(
-        Tests::dataFile(L"op1a-mpeg2-pcm.mxf").c_str(), loadDictionary(Tests::dictionaryFile().c_str()), 0, player);
+    EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, player), IsEmpty());
     EXPECT_EQ(player.packetsLeft, 0);
+    EXPECT_THROW(played(file, 2), std::runtime_error);
+}
+
+TEST(Playing, FindsThePictureWithATimecode)
+{
+    std::wstring const name = dataFile(L"op1a-mpeg2-pcm.mxf");
+    wchar_t const* const path = name.c_str();
+    Jobs::Dictionary const& dictionary = Tests::dictionary();
+    KeepingPlayer player;
+    {
+        DataIO::File::FileDataSource file(path, 32 * 1024);
+        Jobs::Clip clip(file, dictionary);
+        long long const frame = Jobs::frameAt(Jobs::startTimecodeOf(clip.package), 0, 0, 1, 5);
+        Jobs::Notes const notes = Jobs::play(clip, {frame, 25}, player, {frame + 1, 25});
+        EXPECT_THAT(notes, IsEmpty());
+    }
+    std::string const picture = std::exchange(player, KeepingPlayer()).tracks.at(2).bytes;
+    EXPECT_FALSE(picture.empty());
+    Seconds const start(30, 25), end(31, 25);
+    Jobs::Notes const notes = Jobs::playFile(path, dictionary, start, player, end);
+    EXPECT_THAT(notes, IsEmpty());
+    EXPECT_TRUE(player.tracks.at(2).bytes == picture);
 }
 
 TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
 {
-    Tests::TemporaryFolder const folder;
-    std::wstring const file = Tests::ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i anoisesrc=r=48000 -t 21 "
-                                            "-c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le",
+    TemporaryFolder const folder;
+    std::wstring const file = ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i anoisesrc=r=48000 -t 21 "
+                                     "-c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le",
         folder / L"recording.mxf");
-    auto const whole = played(file, 0).essence;
+    auto const whole = played(file, 0).tracks;
 
-    std::string bytes = Tests::readString(file);
+    std::string bytes = readString(file);
     constexpr std::size_t STATUS = 14, FOOTER_PARTITION = 44;
     bytes[STATUS] = Packs::PartitionPack::OPEN_INCOMPLETE;
     bytes.replace(FOOTER_PARTITION, 8, 8, '\0');
@@ -451,30 +440,60 @@ TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
         bytes.replace(at, 12, std::string("\2\2\0\x8\0\0\0\0\0\0\1\0", 12));
 
     std::size_t const soFar = bytes.size() * 9 / 10;
-    Tests::writeString(file, std::string_view(bytes).substr(0, soFar));
+    writeString(file, std::string_view(bytes).substr(0, soFar));
+    std::string const path = Utils::wstringToString(file);
     std::atomic<bool> hasEnded = false;
-    Recording source(Utils::wstringToString(file), hasEnded);
-    Clip clip(source, loadDictionary(Tests::dictionaryFile().c_str()));
     std::thread recorder([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
-        std::ofstream(Utils::wstringToString(file), std::ios::binary | std::ios::app) << bytes.substr(soFar);
+        std::ofstream(path, std::ios::binary | std::ios::app) << bytes.substr(soFar);
         hasEnded = true;
     });
+    Jobs::Dictionary const& dictionary = Tests::dictionary();
     KeepingPlayer player;
-    join(clip, player);
+    Jobs::Recording recording(path, hasEnded);
+    Jobs::Clip clip(recording, dictionary);
+    Jobs::Notes const notes = Jobs::join(clip, player);
+    EXPECT_THAT(notes, IsEmpty());
     recorder.join();
-    for (auto const& [trackID, essence] : player.essence) {
-        EXPECT_TRUE(whole.at(trackID).ends_with(essence));
-        EXPECT_THAT(player.positions[trackID].size(), testing::AllOf(testing::Gt(20U), testing::Lt(400U)));
+    for (auto& [trackID, track] : player.tracks) {
+        // B pictures behind the first key frame are left out, when they need an earlier one.
+        EXPECT_TRUE(whole.at(trackID).bytes.ends_with(track.bytes.substr(track.starts[1])));
+        auto& positions = track.positions;
+        std::sort(positions.begin(), positions.end());
+        EXPECT_EQ(std::adjacent_find(positions.begin(), positions.end(), [](auto a, auto b) { return a + 1 != b; }),
+            positions.end());
+        EXPECT_THAT(positions.size(), testing::AllOf(testing::Gt(20U), testing::Lt(400U)));
     }
 }
 
-TEST(Playing, TellsTheTracksOfAFile)
+TEST(Playing, KnowsTheTracksAndTheTimecodeOfEditors)
 {
-    Tests::OpenFile const file(Tests::dataFile(L"op1a-mpeg2-pcm.mxf"));
-    auto const descriptors = descriptorsOf(file.materialPackage());
-    EXPECT_THAT(descriptors, ElementsAre(Pair(2, WhenDynamicCastTo<MPEG2VideoDescriptor const*>(NotNull())),
-                                 Pair(3, WhenDynamicCastTo<WAVEAudioEssenceDescriptor const*>(NotNull()))));
+    TemporaryFolder const folder;
+    std::wstring const file = folder / L"editor.mxf";
+    std::string bytes = readString(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    auto const tracksAre = ElementsAre(Pair(2, WhenDynamicCastTo<MPEG2VideoDescriptor const*>(NotNull())),
+        Pair(3, WhenDynamicCastTo<WAVEAudioEssenceDescriptor const*>(NotNull())));
+    auto const check = [&] {
+        writeString(file, bytes);
+        DataIO::File::FileDataSource source(file.c_str(), 32768);
+        Clip const clip(source, dictionary());
+        EXPECT_THAT(Jobs::descriptorsOf(clip.package), tracksAre);
+        EXPECT_TRUE(Jobs::startTimecodeOf(clip.package).isDefined());
+        EXPECT_EQ(clip.duration(), Seconds(2));
+        EXPECT_EQ(played(file, 0).tracks.size(), 2U);
+    };
+    check();
+    std::string const definition("\x06\x0E\x2B\x34\4\1\1\1\1\3\2", 11), aaf("\x80\x7D\0\x60\x08\x14\x3E\x6F", 8);
+    for (auto const& [inMXF, inAAF] : {
+             std::pair("\2\1", "\x6F\x3C\x8C\xE1\x6C\xEF\x11\xD2"),
+             std::pair("\2\2", "\x78\xE1\xEB\xE1\x6C\xEF\x11\xD2"),
+             std::pair("\1\1", "\x7F\x27\x5E\x81\x77\xE5\x11\xD2"),
+         }) {
+        for (std::size_t at = 0; (at = bytes.find(definition + inMXF, at)) != bytes.npos;)
+            bytes.replace(at, 16, aaf + inAAF);
+    }
+    check();
 }
 
 } // namespace
+} // namespace Quorvel::Tests
