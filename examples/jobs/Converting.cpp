@@ -2,30 +2,35 @@
 
 #include "AVCAnalyzer.h"
 #include "SteadyAnalyzers.h"
-#include "Wrapping.h"
+#include "WatchedAnalyzer.h"
 
+#include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/DataIO/MultipleSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/JPEG2000/JPEG2000Types.h>
 #include <Quorvel/GenericContainer/ACES/ACESEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/JPEG2000/JPEG2000EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Utils/Text.h>
 
+#include <list>
 #include <stdexcept>
 #include <string_view>
+#include <utility>
 
 namespace Jobs {
 
 using namespace Quorvel;
 using namespace Quorvel::GenericContainer;
+using namespace Quorvel::Metadata::Structural;
 
 namespace {
 
-using JPEG2000Analyzer = JPEG2000::JPEG2000EssenceAnalyzer;
 using Reader = Templates::SharedPtr<DataIO::SliceReader>;
 
 constexpr std::uint8_t FIRST_VIDEO_STREAM_ID = 0xE0;
@@ -78,7 +83,7 @@ Analyzer proRes(Bytes const& stream, Rate const& rate, unsigned char scheme)
     unsigned int const depth = start->data()[CHROMA_FORMAT_BYTE] >> 6 == CHROMA_FORMAT_444 ? 12 : 10;
     reader->unget(std::move(start));
 
-    auto const analyzer = make<ProRes::ProResEssenceAnalyzer>(scheme, Bytes(reader), depth);
+    auto const analyzer = make<ProResAnalyzer>(scheme, Bytes(reader), depth);
     analyzer->validate(false);
     return withRate(analyzer, rate);
 }
@@ -86,26 +91,30 @@ Analyzer proRes(Bytes const& stream, Rate const& rate, unsigned char scheme)
 /// JP2 files have some boxes around their codestream.
 constexpr std::uint64_t MAXIMUM_SIZE_OF_BOXES = 4096;
 
+/// Returns the size of the boxes in front of the first codestream, or 0 if there is none.
+std::uint64_t sizeOfBoxes(DataIO::SliceReader& stream)
+{
+    constexpr std::string_view SOC_AND_SIZ = "\xFF\x4F\xFF\x51";
+    DataIO::Chain start;
+    stream.read(MAXIMUM_SIZE_OF_BOXES, start);
+    auto const bytes = start.makeSlice(0, start.size());
+    auto const size = std::string_view(reinterpret_cast<char const*>(bytes->data()), bytes->size()).find(SOC_AND_SIZ);
+    stream.unget(start);
+    return size == std::string_view::npos ? 0 : size;
+}
+
 /// A codestream does not say what its components are. The cinema profiles have XYZ, and only Y'CbCr is subsampled.
-JPEG2000Analyzer::ColorSpace guessColorSpace(DataIO::SliceReader& stream)
+JPEG2000Analyzer::ColorSpace guessColorSpace(DataIO::SliceReader& stream, std::uint64_t codestreamOffset)
 {
     constexpr int FIRST_CINEMA_PROFILE = 3;
     constexpr int LAST_CINEMA_PROFILE = 6;
-    constexpr std::string_view SOC_AND_SIZ = "\xFF\x4F\xFF\x51";
-    DataIO::Chain start, boxes;
-    stream.read(MAXIMUM_SIZE_OF_BOXES, start);
-    auto const bytes = start.makeSlice(0, start.size());
-    std::string_view const text(reinterpret_cast<char const*>(bytes->data()), bytes->size());
-    auto const codestream = text.find(SOC_AND_SIZ);
-    stream.unget(start);
-    if (codestream == text.npos)
-        return JPEG2000Analyzer::YCBCR; // The analyzer will refuse the stream.
-
-    stream.read(codestream + 2, boxes);
+    constexpr int SOC_SIZE = 2;
+    DataIO::Chain before;
+    stream.read(codestreamOffset + SOC_SIZE, before);
     Essence::JPEG2000::ImageTileSize siz;
     siz.load(stream, false);
     stream.unget(siz.chain);
-    stream.unget(boxes);
+    stream.unget(before);
     if (siz.rSiz >= FIRST_CINEMA_PROFILE && siz.rSiz <= LAST_CINEMA_PROFILE)
         return JPEG2000Analyzer::XYZ;
     bool const fullColour = siz.components.size() >= 3 && siz.components[1].xRSiz == 1 && siz.components[1].yRSiz == 1;
@@ -115,15 +124,42 @@ JPEG2000Analyzer::ColorSpace guessColorSpace(DataIO::SliceReader& stream)
 Analyzer jpeg2000(std::wstring const& kind, Bytes const& stream, Rate const& rate, unsigned char scheme)
 {
     Reader const reader(new DataIO::SliceReader(stream));
+    std::uint64_t const boxes = sizeOfBoxes(*reader);
     auto const colours = kind == L"j2c-ycbcr" ? JPEG2000Analyzer::YCBCR
                          : kind == L"j2c-rgb" ? JPEG2000Analyzer::RGB
                          : kind == L"j2c-xyz" ? JPEG2000Analyzer::XYZ
-                                              : guessColorSpace(*reader);
+                                              : guessColorSpace(*reader, boxes);
     Analyzer const analyzer(
         new JPEG2000Analyzer(Bytes(reader), rate, JPEG2000Analyzer::WrappingScheme{scheme}, colours, false));
     analyzer->validate(true);
-    analyzer->maximumToSkip(MAXIMUM_SIZE_OF_BOXES);
+    analyzer->maximumToSkip(boxes > 0 ? MAXIMUM_SIZE_OF_BOXES : 0);
     return analyzer;
+}
+
+/// Returns when the sound of a broadcast WAVE was recorded, in seconds from midnight. Most programs that do not know it
+/// write 0, so that counts as unknown.
+std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
+{
+    constexpr std::uint64_t SEARCHED_BYTES = 65536;
+    DataIO::Chain start;
+    stream.read(SEARCHED_BYTES, start);
+    Templates::SharedPtr<DataIO::BufferSliceSource> const copy(new DataIO::BufferSliceSource);
+    copy->write(start.makeSlice(0, start.size()));
+    copy->close();
+    stream.unget(start);
+
+    Wave::WaveExtendedReader wave(copy);
+    try {
+        if (!wave.preload() || !wave.hasBExtInfo())
+            return std::nullopt;
+    } catch (Exceptions::NotEnoughData const&) {
+        return std::nullopt; // The analyzer says what is wrong.
+    }
+    std::uint64_t const samples = std::uint64_t{wave.bextTimeReferenceHigh()} << 32 | wave.bextTimeReferenceLow();
+    std::uint64_t const samplesInADay = std::uint64_t{wave.samplesPerSecond()} * 86400;
+    if (samples == 0 || samples >= samplesInADay)
+        return std::nullopt;
+    return Seconds(static_cast<long long>(samples), wave.samplesPerSecond());
 }
 
 /// Returns null for an unknown kind.
@@ -145,8 +181,6 @@ Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate
         return withRate(make<ACES::ACESEssenceAnalyzer>(scheme, stream), rate);
     if (kind == L"dv")
         return make<DVAnalyzer>(scheme, stream);
-    if (kind == L"wav")
-        return make<Wave::WaveEssenceAnalyzer>(scheme, stream);
     if (kind == L"mp2")
         return make<MPEG::ESAudio::ESAudioEssenceAnalyzer>(
             scheme, stream, /*constantFrameSize*/ false, FIRST_AUDIO_STREAM_ID);
@@ -159,11 +193,122 @@ Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate
 
 Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme)
 {
+    if (kind == L"wav") { // It has a header, so `watch` cannot know how many bytes are essence.
+        Reader const reader(new DataIO::SliceReader(essence));
+        std::optional<Seconds> const time = timeOfWave(*reader);
+        Analyzer const sound = watch(make<Wave::WaveEssenceAnalyzer>(scheme, Bytes(reader)), nullptr);
+        dynamic_cast<WatchedAnalyzer&>(*sound).timeOfDay(time);
+        return sound;
+    }
     Analyzer const analyzer = unwatchedAnalyzerOf(kind, essence, rate, scheme);
     if (!analyzer)
         throw std::runtime_error("This kind of essence is not known.");
-    bool const hasOwnHeader = kind == L"wav"; // Such bytes are no essence.
-    return watch(analyzer, hasOwnHeader ? nullptr : essence);
+    return watch(analyzer, essence);
+}
+
+// Files of pictures
+
+namespace {
+
+class Files : public DataIO::SliceSourceSwitcher {
+public:
+    explicit Files(std::vector<std::wstring> paths) : paths_(std::move(paths)) {}
+
+    Bytes timeToSwitch(unsigned long long, Bytes) override
+    {
+        if (next_ == paths_.size())
+            return nullptr;
+        Bytes const file = openFile(paths_[next_].c_str());
+        if (file->endOfStream())
+            throw std::runtime_error("This file is empty: " + Utils::wstringToString(paths_[next_]));
+        ++next_;
+        return file;
+    }
+
+private:
+    std::vector<std::wstring> const paths_;
+    std::size_t next_ = 0;
+};
+
+} // namespace
+
+Bytes openFiles(std::vector<std::wstring> paths)
+{
+    return Bytes(new DataIO::MultipleSliceSource(std::make_unique<Files>(std::move(paths)), UINT64_MAX));
+}
+
+// What pictures look like
+
+namespace {
+
+bool isXYZ(GenericPictureEssenceDescriptor const& pictures)
+{
+    using Component = Types::RGBALayout::RGBAComponent;
+    auto const* const rgba = dynamic_cast<RGBAEssenceDescriptor const*>(&pictures);
+    auto const first = rgba && rgba->pixelLayout() ? rgba->pixelLayout()->get(0).code : Component::NULL_COMPONENT;
+    return first == Component::COLOR_X || first == Component::NON_CO_SITED_LUMA;
+}
+
+void describe(GenericPictureEssenceDescriptor& pictures, PictureDefaults const& defaults)
+{
+    if (auto const* const ratio = pictures.aspectRatio(); !ratio || ratio->numerator() == 0)
+        pictures.aspectRatio(&defaults.aspectRatio);
+    if (isXYZ(pictures) && defaults.colorPrimaries == ColorPrimariesULs::itu709())
+        return; // These are not the colours of XYZ.
+    if (!pictures.colorPrimaries())
+        pictures.colorPrimaries(&defaults.colorPrimaries);
+    if (!pictures.captureGamma())
+        pictures.captureGamma(&defaults.transferCharacteristic);
+    if (!pictures.codingEquations() && !dynamic_cast<RGBAEssenceDescriptor const*>(&pictures))
+        pictures.codingEquations(&defaults.codingEquations);
+}
+
+} // namespace
+
+void describePictures(SourcePackage const& source, PictureDefaults const& defaults)
+{
+    std::list<TimelineTrack*> tracks;
+    getAllEssenceTracks(source, tracks);
+    for (TimelineTrack const* const track : tracks) {
+        auto* const descriptor = fileDescriptorForTrack(source, track->trackID()->value());
+        if (auto* const pictures = dynamic_cast<GenericPictureEssenceDescriptor*>(descriptor))
+            describe(*pictures, defaults);
+    }
+}
+
+// OP-Atom
+
+Notes wrapAsOPAtom(std::vector<AtomInput> const& tracks, Utils::TimeCode const& start, Rate const& rate,
+    Dictionary const& dictionary, WrapOptions const& options)
+{
+    Notes notes;
+    std::vector<AtomFile> files;
+    for (auto const& [kind, essence, output] : tracks) {
+        bool const isProRes = kind == L"prores";
+        files.push_back({analyzerOf(kind, essence, rate, isProRes ? FRAME_WRAPPING : CLIP_WRAPPING), output,
+            isProRes ? Layout::FRAME_WRAPPED_OP_ATOM : Layout::OP_ATOM});
+        if (isProRes)
+            notes.push_back("ProRes has only frame wrapping, and ffmpeg seeks a frame late in such OP-Atom files.");
+    }
+    WrapOptions known = options;
+    known.rate = rate;
+    known.countsSamples = true;
+    if (start.isDefined())
+        known.start = start;
+    known.describe = [&](SourcePackage& source) {
+        if (start.isDefined())
+            startAt(source, start);
+        if (options.describe)
+            options.describe(source);
+    };
+    notes.append(wrapSeparately(files, dictionary, known));
+    return notes;
+}
+
+Notes wrapAsOPAtom(std::wstring const& kind, Bytes const& essence, Utils::TimeCode const& start, Rate const& rate,
+    wchar_t const* output, Dictionary const& dictionary, WrapOptions const& options)
+{
+    return wrapAsOPAtom({{kind, essence, output}}, start, rate, dictionary, options);
 }
 
 } // namespace Jobs

@@ -2,6 +2,7 @@
 
 #include "WatchedAnalyzer.h"
 
+#include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
@@ -91,17 +92,24 @@ struct NewFile {
 bool isClip(Layout layout) { return layout == Layout::CLIP_WRAPPED || layout == Layout::OP_ATOM; }
 bool isOPAtom(Layout layout) { return layout == Layout::OP_ATOM || layout == Layout::FRAME_WRAPPED_OP_ATOM; }
 
+/// Returns null for essence that cannot be cut between any two samples.
+GenericContainer::SoundAnalyzer* analyzerOfPCM(EssenceAnalyzer& analyzer)
+{
+    EssenceAnalyzer* const original = &originalOf(analyzer);
+    bool const isPCM = dynamic_cast<GenericContainer::Wave::WaveEssenceAnalyzer*>(original) ||
+                       dynamic_cast<GenericContainer::AES3::S302M::EssenceAnalyzer*>(original);
+    return isPCM ? dynamic_cast<GenericContainer::SoundAnalyzer*>(original) : nullptr;
+}
+
 /// Returns the rate of the container. To take 1/25 s of single samples at a time is much faster, and gives the same
 /// file.
 Rate groupSamples(EssenceAnalyzer& analyzer, WrapOptions const& options)
 {
-    auto* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(&originalOf(analyzer));
-    bool const isPCM = dynamic_cast<GenericContainer::Wave::WaveEssenceAnalyzer*>(sound);
-    Rate const rate = options.countsSamples && isPCM ? sound->audioSamplingRate() : options.rate;
+    auto* const sound = analyzerOfPCM(analyzer);
+    Rate const rate = sound && options.countsSamples ? sound->audioSamplingRate() : options.rate;
+    if (!sound || rate != sound->audioSamplingRate())
+        return rate;
     unsigned int const group = std::max(rate.numerator() / 25, 1);
-    constexpr int LOWEST_SAMPLING_RATE = 8000;
-    if (!sound || rate < LOWEST_SAMPLING_RATE || rate != sound->audioSamplingRate())
-        return rate; // Compressed sound does not know its sampling rate yet.
     if (auto* const watched = dynamic_cast<WatchedAnalyzer*>(&analyzer))
         watched->groupEditUnits(group);
     else
@@ -417,7 +425,8 @@ Notes compare(Tracks const& tracks, std::vector<Seconds> const& durations, WrapO
         notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), durations[i], options));
     int const jumps = tracks.watched.empty() ? 0 : tracks.watched[0]->timecodeJumps();
     if (jumps > 0 && !options.keepsTimecodeJumps)
-        notes.push_back("The timecode jumps " + std::to_string(jumps) + " times. That of the file runs on evenly.");
+        notes.push_back("The timecode jumps " + (jumps == 1 ? "once" : std::to_string(jumps) + " times") +
+                        ". That of the file runs on evenly from its start.");
     return notes;
 }
 
@@ -448,36 +457,43 @@ Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictio
     return notes;
 }
 
-Notes wrapSeparately(std::vector<Analyzer> const& analyzers, std::vector<std::wstring> const& outputs,
-    Dictionary const& dictionary, WrapOptions const& options)
+Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dictionary, WrapOptions const& options)
 {
+    std::vector<Analyzer> analyzers;
+    for (AtomFile const& atom : atoms)
+        analyzers.push_back(atom.analyzer);
     Tracks const tracks = watchAll(analyzers);
     fillUp(tracks, tracks.leading);
-    WrapOptions const known = complete(options, tracks);
+    WrapOptions known = complete(options, tracks);
+
+    std::vector<NewFile> newFiles;
+    OPBuilders::OPAtomAggregator aggregator;
+    for (std::size_t i = 0; i < atoms.size(); ++i) {
+        known.layout = atoms[i].layout;
+        newFiles.push_back(makeFile({tracks.analyzers[i]}, dictionary, known));
+        aggregator.addOPAtomBuilder(newFiles[i].opAtomBuilder.get());
+    }
+    if (atoms.size() > 1)
+        aggregator.commit();
+
     std::deque<OutputFile> files;
     std::deque<Writer> writers;
-    OPBuilders::OPAtomAggregator aggregator;
-    std::vector<NewFile> newFiles;
-    for (Analyzer const& analyzer : tracks.analyzers) {
-        newFiles.push_back(makeFile({analyzer}, dictionary, known));
-        aggregator.addOPAtomBuilder(newFiles.back().opAtomBuilder.get());
+    std::vector<SourcePackage const*> sources;
+    for (std::size_t i = 0; i < atoms.size(); ++i) {
+        files.emplace_back(atoms[i].output, options.file.isLive);
+        sources.push_back(newFiles[i].source);
+        writers.emplace_back(std::move(newFiles[i]), files[i].sink(), known.file);
     }
-    if (newFiles.size() > 1)
-        aggregator.commit();
-    for (NewFile& file : newFiles) {
-        files.emplace_back(outputs.at(files.size()), options.file.isLive);
-        writers.emplace_back(std::move(file), files.back().sink(), known.file);
-    }
-
     for (bool const isPicture : {true, false}) // The sound is filled up to the end of the pictures.
-        for (std::size_t i = 0; i < writers.size(); ++i)
-            if (hasPictures(*tracks.analyzers[i]) == isPicture)
+        for (std::size_t i = 0; i < atoms.size(); ++i)
+            if (hasPictures(*analyzers[i]) == isPicture)
                 writers[i].writeEssence();
     for (Writer& writer : writers) // Each file also has the durations of the others.
         writer.close();
+
     std::vector<Seconds> durations;
-    for (NewFile const& file : newFiles)
-        durations.push_back(packageDurationInSeconds(*file.source));
+    for (SourcePackage const* const source : sources)
+        durations.push_back(packageDurationInSeconds(*source));
     Notes notes = compare(tracks, durations, known);
     for (OutputFile& file : files)
         file.finish();

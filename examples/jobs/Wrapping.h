@@ -51,9 +51,16 @@ Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictio
 Notes wrap(std::vector<Analyzer> const& analyzers, Quorvel::DataIO::DataSink& sink, Dictionary const& dictionary,
     WrapOptions const& options = {});
 
-/// Writes an OP-Atom file for each analyzer, and ties them into one clip. `outputs` has a name for each.
-Notes wrapSeparately(std::vector<Analyzer> const& analyzers, std::vector<std::wstring> const& outputs,
-    Dictionary const& dictionary, WrapOptions const& options = {.layout = Layout::OP_ATOM});
+struct AtomFile {
+    Analyzer analyzer;
+    std::wstring output;
+    Layout layout = Layout::OP_ATOM;
+};
+
+/// Writes an OP-Atom file for each track of a clip, and ties them together. Here `wrap` fills up only the sound that is
+/// shorter than the pictures. The layout in the options does not count.
+Notes wrapSeparately(
+    std::vector<AtomFile> const& tracks, Dictionary const& dictionary, WrapOptions const& options = {});
 
 /// Writes into a sink as well, but takes the rate as it is given, and ends with the shortest input. Returns the header
 /// metadata.
