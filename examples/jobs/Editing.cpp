@@ -172,6 +172,7 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
     DataIO::File::FileDataSource file(path, -1);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP(); // This tells where the partitions are, so that the essence need not be walked through.
+    constexpr std::uint64_t LARGEST_METADATA = 1 << 30; // A damaged file may claim that all of it is metadata.
     std::vector<Replacement> copies;
     std::uint64_t foreignBytes = 0;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
@@ -179,8 +180,8 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
         std::uint64_t const room = partition->partitionPack().headerByteCount();
         if (room == 0)
             continue;
-        if (file.seek(place) != place || room > file.remaining())
-            throw std::runtime_error("The file is cut short within its header metadata.");
+        if (file.seek(place) != place || room > std::min(file.remaining(), LARGEST_METADATA))
+            throw std::runtime_error("The header metadata are cut short, or damaged.");
         std::vector<std::uint8_t> before(room);
         file.read(before.data(), room);
         Contents contents = read(before, dictionary);
@@ -411,6 +412,7 @@ long long parseTimecode(char const* text, Utils::TimeCode const& old)
 
 Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char const* text)
 {
+    bool const keepsOldOnes = hasSystemItems(path, dictionary);
     Notes notes = edit(path, dictionary, [&](auto const& metadata) {
         MaterialPackage const& package = materialPackageOf(metadata.get());
         Utils::TimeCode const oldStart = startTimecodeOf(package);
@@ -423,7 +425,7 @@ Notes setStartTimecode(wchar_t const* path, Dictionary const& dictionary, char c
         if (startTimecodeOf(package).toFrameCounter() != start.value())
             throw std::runtime_error("The start timecode of the file lies behind a day.");
     });
-    if (hasSystemItems(path, dictionary))
+    if (keepsOldOnes)
         notes.push_back("The essence has system items, whose timecodes stay as they are.");
     return notes;
 }

@@ -17,7 +17,8 @@ namespace Jobs {
 using Change = std::function<void(HeaderMetadata const&)>;
 
 /// Changes the header metadata of a file in place. A file may have several copies of them: this calls `change` for
-/// each, and writes all of them or none. Throws std::length_error when the file has too little room.
+/// each, and writes all of them or none. Throws std::length_error when the file has too little room, and refuses
+/// changes that leave a required property empty or give pictures an impossible shape.
 ///
 /// Until all is written, FILE.undo beside the file has its old bytes. When the process or the disk fails in between,
 /// the next edit puts them back first. A file takes one edit at a time.

@@ -2,7 +2,8 @@
 
 #include <Quorvel/KLV/Constant.h>
 
-/// This namespace holds the data definitions, which say what a track and its components carry.
+/// This namespace holds the data definitions, which say what a track and its components carry. Timecode tracks of this
+/// library have `timecode12MInactive`.
 namespace Quorvel::Metadata::Structural::DataDefinitionULs {
 
 inline constexpr KLV::ValueLabel<"01.01.03.02.02.01.00.00.00"> picture;
