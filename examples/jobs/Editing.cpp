@@ -168,7 +168,7 @@ void apply(Change const& change, Contents& contents)
 
 Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
 {
-    undoHalfWritten(path);
+    undoInterrupted(path);
     DataIO::File::FileDataSource file(path, -1);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP(); // This tells where the partitions are, so that the essence need not be walked through.

@@ -66,13 +66,11 @@ void write(std::wstring const& path, std::vector<Replacement> const& replacement
         throw std::system_error(errno, std::generic_category());
 }
 
-/// Returns what must be written to have the old bytes again. That is nothing when all new ones are there, or when the
-/// file is another one by now.
+/// Returns what must be written to have the old bytes again. That is nothing when the file is another one by now.
 std::vector<Replacement> missingOldBytes(std::wstring const& path, std::vector<Replacement> const& replacements)
 {
     DataIO::File::FileDataSource file(path.c_str(), -1);
     std::vector<Replacement> missing;
-    bool isWhole = true;
     for (auto const& [place, before, after] : replacements) {
         std::vector<std::uint8_t> bytes(after.size());
         file.seek(place);
@@ -88,20 +86,20 @@ std::vector<Replacement> missingOldBytes(std::wstring const& path, std::vector<R
             end = i + 1;
         }
         if (first < end)
-            missing.push_back({place + first, {before.begin() + first, before.begin() + end}, {}});
-        isWhole = isWhole && bytes == after;
+            missing.push_back({place + first, {&before[first], &before[0] + end}, {}});
     }
-    return isWhole ? std::vector<Replacement>() : missing;
+    return missing;
 }
 
 } // namespace
 
-void undoHalfWritten(std::wstring const& path)
+void undoInterrupted(std::wstring const& path)
 {
     std::wstring const undo = undoFile(path);
     if (!fs::exists(Utils::wstringToString(undo)))
         return;
-    write(path, missingOldBytes(path, load(undo)), &Replacement::before);
+    if (auto const missing = missingOldBytes(path, load(undo)); !missing.empty())
+        write(path, missing, &Replacement::before);
     fs::remove(Utils::wstringToString(undo));
 }
 
@@ -111,9 +109,10 @@ void overwrite(std::wstring const& path, std::vector<Replacement> const& replace
     save(replacements, undo);
     try {
         write(path, replacements, &Replacement::after);
+        fs::remove(Utils::wstringToString(undo));
     } catch (...) {
         try {
-            undoHalfWritten(path);
+            undoInterrupted(path);
         } catch (...) {
             throw std::runtime_error("The disk has failed, and the file is half changed. The next edit puts the old "
                                      "bytes back, which are in " +
@@ -121,7 +120,6 @@ void overwrite(std::wstring const& path, std::vector<Replacement> const& replace
         }
         throw;
     }
-    fs::remove(Utils::wstringToString(undo));
 }
 
 } // namespace Jobs

@@ -19,7 +19,7 @@ struct Replacement {
 /// beside the file has these bytes.
 void overwrite(std::wstring const& path, std::vector<Replacement> const& replacements);
 
-/// Puts the old bytes back if the process or the disk has failed in the midst of `overwrite`.
-void undoHalfWritten(std::wstring const& path);
+/// Puts the old bytes back if `overwrite` has not come to its end, since the process or the disk had failed.
+void undoInterrupted(std::wstring const& path);
 
 } // namespace Jobs
