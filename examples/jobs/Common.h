@@ -21,6 +21,10 @@
 #include <string>
 #include <vector>
 
+namespace Quorvel::MXFIO {
+class Creator;
+}
+
 namespace Jobs {
 
 using Analyzer = Quorvel::Templates::SharedPtr<Quorvel::GenericContainer::EssenceAnalyzer>;
@@ -64,6 +68,10 @@ struct FileOptions {
     std::function<bool(Quorvel::Exceptions::IOError const&)> triesAgain = nullptr;
     /// The header metadata may grow by so many bytes while the essence is written, and in a later edit.
     std::uint64_t spareBytes = 4096;
+    /// The header metadata may lack what the standard asks for only as best effort, as those of some programs do.
+    bool mayBeIncomplete = false;
+    /// Gets the creator before it writes, to add documents in generic streams, for example.
+    std::function<void(Quorvel::MXFIO::Creator&)> prepare = nullptr;
 };
 
 /// Loads the dictionary, which a host does once.

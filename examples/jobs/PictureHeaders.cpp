@@ -42,6 +42,26 @@ void load(Packet unit, Load load)
     load(reader, header);
 }
 
+/// Tells whether an SEI NAL unit says that decoding can start with the picture behind it.
+bool hasRecoveryPoint(Packet sei)
+{
+    constexpr std::uint8_t CONTINUED = 0xFF, RECOVERY_POINT = 6;
+    std::size_t at = START_CODE.size() + 1;
+    auto const readNumber = [&] {
+        std::size_t number = 0;
+        while (at < sei.size() && sei[at] == CONTINUED)
+            number += sei[at++];
+        return at < sei.size() ? number + sei[at++] : number;
+    };
+    while (at + 2 < sei.size()) { // The last byte has the trailing bits.
+        if (readNumber() == RECOVERY_POINT)
+            return true;
+        std::size_t const size = readNumber();
+        at += size;
+    }
+    return false;
+}
+
 } // namespace
 
 PictureHeaders::PictureHeaders(FileDescriptor const* descriptor)
@@ -112,8 +132,13 @@ std::optional<PictureHeader> PictureHeaders::readMPEG2(Packet packet)
             picture.isClosed = unit[7] & 0x40;
         }
         if (code == PICTURE) {
-            constexpr int B_PICTURE = 3;
-            picture.isReference = (unit[5] >> 3 & 7) != B_PICTURE;
+            constexpr int P_PICTURE = 2, B_PICTURE = 3;
+            int const type = unit[5] >> 3 & 7;
+            picture.type = type == P_PICTURE   ? PictureHeader::P
+                           : type == B_PICTURE ? PictureHeader::B
+                                               : PictureHeader::I;
+            picture.isReference = picture.type != PictureHeader::B;
+            picture.startsDecoding = picture.type == PictureHeader::I;
             picture.order = continueOrder(unit[4] << 2 | unit[5] >> 6, 1024, picture);
             return picture;
         }
@@ -130,6 +155,8 @@ std::optional<PictureHeader> PictureHeaders::readH264(Packet packet)
         if (type == AVC::NAL_SLICE || type == AVC::NAL_IDR_SLICE || type == AVC::NAL_SLICE_DATA_PARTITION_A)
             return readSlice(unit, picture) ? std::optional(picture) : std::nullopt;
         Packet const next = fromStartCode(unit, START_CODE.size());
+        if (type == AVC::NAL_SEI)
+            picture.startsDecoding = picture.startsDecoding || hasRecoveryPoint(unit.first(unit.size() - next.size()));
         if (type == AVC::NAL_SEQUENCE_PARAMETER_SET || type == AVC::NAL_PICTURE_PARAMETER_SET) {
             if (!picture.hasDecoderHeaders)
                 decoderHeaders_.clear();
@@ -166,7 +193,9 @@ bool PictureHeaders::readSlice(Packet unit, PictureHeader& picture)
             slice.load(reader, header, sequenceParameterSets_, pictureParameterSets_);
             picture.isReference = header.data.nal_ref_idc != 0;
             picture.startsSequence = picture.isClosed = header.data.nal_unit_type == AVC::NAL_IDR_SLICE;
+            picture.startsDecoding = picture.startsDecoding || picture.isClosed;
         });
+    picture.type = slice.isIntra() ? PictureHeader::I : slice.isBiPredictive() ? PictureHeader::B : PictureHeader::P;
     auto const& parameters = *pictureParameterSets_.at(slice.pic_parameter_set_id);
     auto const& sequence = *sequenceParameterSets_.at(parameters.seq_parameter_set_id);
     constexpr int STORED_ORDER = 2;

@@ -13,10 +13,16 @@ namespace Jobs {
 
 /// What the headers in front of a coded picture tell.
 struct PictureHeader {
+    enum Type : std::uint8_t { I, P, B };
+
+    Type type = I;
     /// Pictures are displayed in the order of these numbers, which may have gaps.
     long long order = 0;
     /// Everything from here on is displayed behind all that is stored before. The numbers begin anew.
     bool startsSequence = false;
+    /// A decoder can start here, and then has all pictures that are displayed behind this one. An I picture of H.264
+    /// alone does not allow that, since later pictures may refer to earlier ones.
+    bool startsDecoding = false;
     /// No later picture needs one from before this.
     bool isClosed = false;
     bool isReference = false;

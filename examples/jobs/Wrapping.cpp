@@ -230,6 +230,8 @@ public:
         creator_.masterSecondsPerPartition(file.secondsPerPartition);
         creator_.addEssenceContainer(std::move(file.container), file.indexInBody, MXFIO::INDEX_NEW_SEGMENTS,
             /*external*/ false, MXFIO::SEGMENT_AUTOMATIC);
+        if (options.prepare)
+            options.prepare(creator_);
     }
 
     void writeEssence()
@@ -243,7 +245,9 @@ public:
     void close()
     {
         update_(); // The material package gets its durations now.
-        if (Metadata::verifyPartitionMetadataStatus(*metadata_, true) != Packs::PartitionPack::CLOSED_COMPLETE)
+        auto const status = Metadata::verifyPartitionMetadataStatus(*metadata_, true);
+        if (status != Packs::PartitionPack::CLOSED_COMPLETE &&
+            !(options_.mayBeIncomplete && status == Packs::PartitionPack::CLOSED_INCOMPLETE))
             throw std::runtime_error("The header metadata lacks a required property, so the file would stay open.");
         patiently([&] { creator_.writeUnit(/*closed*/ true); });
         auto* const sink = dynamic_cast<DataIO::RandomAccessDataSink*>(&sink_);

@@ -1,0 +1,293 @@
+#include "CutInput.h"
+
+#include "EssenceTracks.h"
+
+#include <Quorvel/DataIO/Chain.h>
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+#include <utility>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using GenericContainer::RP224UniversalLabels;
+using MXFIO::ElementReader;
+
+namespace {
+
+long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
+
+long long roundedUp(Seconds const& number)
+{
+    return (number.numerator() + number.denominator() - 1) / number.denominator();
+}
+
+/// Converts edit units of one rate to those of another.
+Seconds converted(long long editUnits, Rate const& from, Rate const& to)
+{
+    return Seconds(editUnits) * Seconds(to) / Seconds(from);
+}
+
+RP224UniversalLabels::EssenceKind kindOf(FileDescriptor const& descriptor)
+{
+    return RP224UniversalLabels::essenceContainerInfo(*descriptor.essenceContainer()).essenceKind;
+}
+
+std::unique_ptr<DataIO::Slice> filled(std::size_t size, std::uint8_t byte)
+{
+    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
+    std::fill_n(memory.block()->buffer(), size, byte);
+    return std::make_unique<DataIO::Slice>(memory.block());
+}
+
+// PCM
+
+/// PCM as it is shared out to frames.
+struct FramedPCM {
+    std::uint64_t sampleSize; // of all channels
+    Seconds samplesPerFrame;
+    std::uint8_t silence;
+
+    /// Returns how many samples come before a frame.
+    long long samplesBefore(long long frame) const
+    {
+        return roundedDown(Seconds(frame) * samplesPerFrame + Seconds(1, 2));
+    }
+};
+
+/// Returns nothing for other essence, such as the sound of D-10, which has PCM in packets of its own form.
+std::optional<FramedPCM> framedPCM(FileDescriptor const& descriptor, Rate const& frameRate)
+{
+    PCMFormat const format = pcmFormatOf(&descriptor);
+    auto const kind = kindOf(descriptor);
+    if (format.sampleSize == 0 ||
+        (kind != RP224UniversalLabels::ESSENCE_BWF && kind != RP224UniversalLabels::ESSENCE_AES3))
+        return std::nullopt;
+    auto const* const bits = dynamic_cast<GenericSoundEssenceDescriptor const&>(descriptor).quantizationBits();
+    std::uint8_t const silence = bits && bits->value() <= 8 ? 0x80 : 0;
+    return FramedPCM{format.sampleSize, format.samplingRate / Seconds(frameRate), silence};
+}
+
+/// Gives each frame its share of samples.
+class SampleReader {
+public:
+    SampleReader(std::shared_ptr<ElementReader> reader, FramedPCM const& format, long long number, long long& missing)
+        : reader_(std::move(reader)),
+          format_(format),
+          number_(number),
+          missing_(missing)
+    {
+    }
+
+    void skip(long long samples)
+    {
+        DataIO::Chain skipped;
+        take(samples * format_.sampleSize, skipped);
+    }
+
+    StoredElement next()
+    {
+        std::uint64_t const size =
+            (format_.samplesBefore(number_ + 1) - format_.samplesBefore(number_)) * format_.sampleSize;
+        ++number_;
+        DataIO::Chain samples;
+        take(size, samples);
+        if (samples.empty())
+            ++missing_;
+        if (samples.size() < size)
+            samples.push_back(filled(size - samples.size(), format_.silence));
+        return {samples.makeSlice(0, size)};
+    }
+
+private:
+    void take(std::uint64_t size, DataIO::Chain& samples)
+    {
+        while (read_.size() < size) {
+            StoredElement element = readElement(*reader_);
+            if (!element.bytes)
+                break;
+            read_.push_back(std::move(element.bytes));
+        }
+        read_.chopBegin(size, samples);
+    }
+
+    std::shared_ptr<ElementReader> reader_;
+    FramedPCM format_;
+    long long number_; // of the frame in the new file
+    long long& missing_;
+    DataIO::Chain read_;
+};
+
+} // namespace
+
+// The file
+
+CutInput::CutInput(std::unique_ptr<DataIO::RandomAccessDataSource> file, Dictionary const& dictionary)
+    : file_(std::move(file)),
+      reader_(*file_, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
+      partition_(*reader_.backwardFirstPartitionWithFinalMetadata()),
+      metadata_(partition_.metadata()),
+      programme_(materialPackageOf(metadata_.get()))
+{
+    ContentStorage const& storage = *findPreface(*metadata_)->contentStorage();
+    for (TimelineTrack const* const track : essenceTracksOf(programme_)) {
+        if (track->sequence()->structuralComponentsCount() != 1)
+            throw std::runtime_error("The programme joins several clips. Cut the files that it was made of.");
+        auto const* const clip = dynamic_cast<SourceClip const*>(track->sequence()->structuralComponent(0));
+        auto const* const package = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
+        auto* const essence = package ? storage.essenceContainerData(*package->packageUID()) : nullptr;
+        auto const* const source = essence && clip->sourceTrack()
+                                       ? dynamic_cast<TimelineTrack*>(package->track(*clip->sourceTrack()))
+                                       : nullptr;
+        if (!source || !source->editRate() || !track->editRate()) {
+            notes_.push_back("A track whose essence is in another file was left out.");
+            continue;
+        }
+        if (source_ && source_ != package)
+            throw std::runtime_error("The file has its tracks in several essence containers, which cannot be cut.");
+        if (!source_) {
+            source_ = package;
+            container_ = std::make_unique<MXFIO::ContentStorageReader>(
+                reader_, *essence, true, false, Templates::SharedPtr<MXFIO::ContentStorageProfile>(new EditorProfile));
+        }
+        tracks_.push_back({track, clip, source, fileDescriptorForTrack(*package, source->trackID()->value())});
+    }
+
+    auto const hasPictures = [](InputTrack const& track) {
+        return dynamic_cast<GenericPictureEssenceDescriptor const*>(track.descriptor);
+    };
+    pictures_ = std::find_if(tracks_.begin(), tracks_.end(), hasPictures) - tracks_.begin();
+    if (pictures_ == tracks_.size())
+        throw std::runtime_error("The file has no pictures.");
+    InputTrack const& pictures = tracks_[pictures_];
+    rate_ = pictures.source->editRate()->value();
+    if (open(pictures)->hasFramePrediction())
+        prediction_.emplace([this, &pictures] { return open(pictures); }, !partition_.partitionPack().isOpen());
+}
+
+std::unique_ptr<ElementReader> CutInput::open(InputTrack const& track) const
+{
+    auto reader = container_->elementReader(track.source->trackID()->value(), 0, -1, rate_);
+    reader->readRollout(true);
+    reader->masterEditRate(rate_);
+    return reader;
+}
+
+Seconds CutInput::timeOnSource(std::size_t track, long long frame) const
+{
+    InputTrack const& clips = tracks_.at(track);
+    long long const start = clips.clip->startPosition() ? clips.clip->startPosition()->value() : 0;
+    return Seconds(start) / Seconds(clips.programme->editRate()->value()) + Seconds(frame) / Seconds(rate_);
+}
+
+long long CutInput::positionOf(std::size_t track, long long frame) const
+{
+    TimelineTrack const& source = *tracks_.at(track).source;
+    long long const origin = source.origin() ? source.origin()->value() : 0;
+    Seconds const time = timeOnSource(track, frame) + Seconds(origin) / Seconds(source.editRate()->value());
+    return roundedDown(time * Seconds(rate_));
+}
+
+StoredPart CutInput::find(long long first, long long duration) const
+{
+    InputTrack const& pictures = tracks_[pictures_];
+    Types::Length const* const length = pictures.programme->sequence()->duration();
+    bool const isFinished = !partition_.partitionPack().isOpen() && length && length->value() >= 0;
+    if (first < 0 || duration <= 0 || (isFinished && first + duration > length->value()))
+        throw std::runtime_error("The programme does not have these frames.");
+    long long const begin = positionOf(pictures_, first), end = begin + duration;
+    Seconds const indexed = container_->indexableDuration() * Seconds(rate_) / Seconds(container_->editRate());
+    if (indexed < end)
+        throw std::runtime_error("The index of the file does not reach these frames, or not yet.");
+    if (!prediction_)
+        return {begin, duration, 0, true};
+
+    PictureGroup group = prediction_->groupAt(begin);
+    if (group.start > 0 && group.needsEarlierGroup(begin))
+        group = prediction_->groupAt(group.start - 1);
+    PictureGroup const last = prediction_->groupAt(end - 1);
+    std::vector<long long> const places = last.storedPlaces();
+    long long storedEnd = 0;
+    for (long long position = std::max(begin, last.start); position < end; ++position)
+        storedEnd = std::max(storedEnd, last.start + places.at(position - last.start) + 1);
+    long long precharge = begin - group.start;
+    for (long long position = last.start; position < begin; ++position)
+        precharge -= last.start + places.at(position - last.start) >= storedEnd;
+    return {group.start, storedEnd - group.start, precharge, group.pictures[0].isClosed};
+}
+
+// The essence
+
+/// Returns the package with the sample that plays at the start of another one, and how many samples lie before it. Some
+/// writers put fewer samples into each package than it lasts, so that they come ever later.
+std::pair<long long, long long> CutInput::findSample(InputTrack const& track, long long position) const
+{
+    FramedPCM const format = *framedPCM(*track.descriptor, rate_);
+    auto const reader = open(track);
+    ElementReader::EditUnit unit;
+    auto const goTo = [&](long long start) { reader->seekToAbsolutePoint(editUnitOf(track, start)); };
+    auto const countSamples = [&]() -> long long {
+        reader->nextEditUnit(MAXIMUM_TO_SKIP, unit);
+        return unit.packet ? unit.packet->length() / format.sampleSize : 0;
+    };
+
+    long long const nearby = std::max(position - 2 * format.samplesPerFrame.denominator(), 0LL);
+    long long samples = 0;
+    goTo(nearby);
+    for (long long i = nearby; i < position; ++i)
+        samples += countSamples();
+    if (samples == format.samplesBefore(position) - format.samplesBefore(nearby))
+        return {position, 0};
+
+    long long left = format.samplesBefore(position);
+    goTo(0);
+    for (position = 0;; ++position) {
+        samples = countSamples();
+        if (samples > left || !unit.packet)
+            return {position, left};
+        left -= samples;
+    }
+}
+
+long long CutInput::editUnitOf(InputTrack const& track, long long position) const
+{
+    return roundedUp(converted(position, rate_, track.source->editRate()->value()));
+}
+
+Elements CutInput::read(
+    std::size_t trackNumber, long long first, StoredPart const& part, long long number, long long& missing) const
+{
+    if (trackNumber == pictures_ && prediction_)
+        return prediction_->read(part.start, part.size);
+    InputTrack const& track = tracks_.at(trackNumber);
+    std::shared_ptr<ElementReader> reader = open(track);
+    long long const position = std::max(positionOf(trackNumber, first - part.precharge), 0LL);
+    if (auto const format = framedPCM(*track.descriptor, rate_)) {
+        auto const [package, skipped] = findSample(track, position);
+        reader->seekToAbsolutePoint(editUnitOf(track, package));
+        auto const samples = std::make_shared<SampleReader>(std::move(reader), *format, number, missing);
+        samples->skip(skipped);
+        return [samples] { return samples->next(); };
+    }
+    reader->seekToAbsolutePoint(editUnitOf(track, position));
+    if (trackNumber == pictures_)
+        return [reader] { return readElement(*reader); };
+    auto const kind = kindOf(*track.descriptor);
+    bool const countsPackets = kind == RP224UniversalLabels::ESSENCE_ANC || kind == RP224UniversalLabels::ESSENCE_VBI;
+    return [reader, &missing, sizeWithoutPackets = countsPackets ? 2 : 0] {
+        StoredElement element = readElement(*reader);
+        if (element.bytes)
+            return element;
+        ++missing;
+        return StoredElement{filled(sizeWithoutPackets, 0)};
+    };
+}
+
+} // namespace Jobs

@@ -1,0 +1,289 @@
+#include "Cutting.h"
+
+#include "CopiedMetadata.h"
+#include "CopiedTrack.h"
+#include "CutInput.h"
+#include "EssenceTracks.h"
+#include "WatchedAnalyzer.h"
+#include "Wrapping.h"
+
+#include <Quorvel/DataIO/File/FileDataSource.h>
+#include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <stdexcept>
+#include <utility>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::Metadata::Structural;
+using Metadata::PartitionMetadata;
+
+namespace {
+
+long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
+
+constexpr int SECONDS_PER_PARTITION = 10;
+constexpr unsigned int TIMECODE_TRACK_ID = 1;
+constexpr unsigned int TRACK_ID_STEP = 256;
+
+/// A part with its place in the new file.
+struct PlacedPart {
+    CutInput const& input;
+    long long first;
+    long long duration;
+    StoredPart stored;
+    long long start; // So many content packages come before it.
+
+    /// Returns where the first frame stands.
+    long long position() const { return start + stored.precharge; }
+};
+
+/// The new file. Its position 0 is the first frame that plays, and the precharge of the first part lies before that.
+class Cut {
+public:
+    Cut(std::vector<Part> const& parts, Dictionary const& dictionary, CutOptions const& options);
+
+    Notes write(wchar_t const* output, Dictionary const& dictionary);
+
+private:
+    /// These are tracks that have their essence in the same element, such as the pictures and the sound of DV.
+    using Element = std::vector<std::size_t>;
+
+    CutInput const& firstInput() const { return parts_[0].input; }
+    Rate const& rate() const { return firstInput().rate(); }
+    long long precharge() const { return parts_[0].stored.precharge; }
+    /// Returns the number of content packages up to the last frame that plays.
+    long long size() const { return parts_.back().position() + parts_.back().duration; }
+    long long played() const;
+    Seconds timeOf(long long frames) const { return Seconds(frames) / Seconds(rate()); }
+
+    void place(CutInput const& input, Part const& part);
+    std::vector<Element> elements() const;
+    CopiedEssence essenceOf(Element const& element);
+    void describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
+        Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) const;
+    std::vector<Stretch> stretches(
+        std::size_t track, std::function<TimelineTrack const&(CutInput const& input)> const& trackOf) const;
+    void addTimecode(PartitionMetadata& metadata, SourcePackage& package) const;
+    void addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage const& source) const;
+
+    CutOptions const& options_;
+    std::map<std::wstring, CutInput> inputs_;
+    std::vector<PlacedPart> parts_;
+    std::map<std::size_t, long long> missing_; // So many frames of a track were filled up.
+};
+
+// Placing the parts
+
+Cut::Cut(std::vector<Part> const& parts, Dictionary const& dictionary, CutOptions const& options) : options_(options)
+{
+    constexpr int BUFFER_SIZE = 32 * 1024;
+    for (Part const& part : parts) {
+        auto found = inputs_.find(part.file);
+        if (found == inputs_.end()) {
+            std::unique_ptr<DataIO::RandomAccessDataSource> file;
+            if (options.open)
+                file = options.open(part.file);
+            else
+                file = std::make_unique<DataIO::File::FileDataSource>(part.file.c_str(), BUFFER_SIZE);
+            found = inputs_.try_emplace(part.file, std::move(file), dictionary).first;
+        }
+        place(found->second, part);
+    }
+    if (parts_.empty())
+        throw std::runtime_error("There are no parts to join.");
+}
+
+void Cut::place(CutInput const& input, Part const& part)
+{
+    StoredPart const stored = input.find(part.first, part.duration);
+    long long const start = parts_.empty() ? 0 : parts_.back().start + parts_.back().stored.size;
+    parts_.push_back({input, part.first, part.duration, stored, start});
+    if (input.rate() != rate() || input.tracks().size() != firstInput().tracks().size())
+        throw std::runtime_error("The parts cannot be joined, since they have different frame rates or tracks.");
+    if (start > 0 && !stored.startsClosed && input.isAVC())
+        throw std::runtime_error("H.264 can only be joined at closed GOPs, since players would mix up the pictures.");
+}
+
+long long Cut::played() const
+{
+    long long frames = 0;
+    for (PlacedPart const& part : parts_)
+        frames += part.duration;
+    return frames;
+}
+
+// The essence
+
+std::vector<Cut::Element> Cut::elements() const
+{
+    std::map<std::uint32_t, Element> elements; // by TrackNumber
+    std::vector<std::uint32_t> order;
+    for (std::size_t i = 0; i < firstInput().tracks().size(); ++i) {
+        std::uint32_t const number = firstInput().tracks()[i].source->trackNumber()->value();
+        if (elements[number].empty())
+            order.push_back(number);
+        elements[number].push_back(i);
+    }
+    std::vector<Element> sorted;
+    for (std::uint32_t const number : order)
+        sorted.push_back(elements[number]);
+    return sorted;
+}
+
+CopiedEssence Cut::essenceOf(Element const& element)
+{
+    std::size_t const track = element[0];
+    InputTrack const& original = firstInput().tracks()[track];
+    long long& missing = missing_[track];
+    CopiedEssence essence{original.source->trackNumber()->value(), *original.descriptor->essenceContainer(), rate()};
+    essence.isPredicted = firstInput().isPredicted(track);
+    for (PlacedPart const& part : parts_)
+        essence.parts.push_back(
+            {[&part, &missing, track] { return part.input.read(track, part.first, part.stored, part.start, missing); },
+                part.stored.size});
+    essence.describe = [this, element](auto&&... arguments) { describe(element, arguments...); };
+    return essence;
+}
+
+// What the new file says
+
+/// Returns what a track of the new source package is made of.
+std::vector<Stretch> Cut::stretches(
+    std::size_t track, std::function<TimelineTrack const&(CutInput const& input)> const& trackOf) const
+{
+    std::vector<Stretch> result;
+    for (PlacedPart const& part : parts_) {
+        long long const hidden = &part == &parts_[0] ? 0 : part.stored.precharge;
+        long long const size = part.stored.size - part.stored.precharge + hidden;
+        Seconds const start = part.input.timeOnSource(track, part.first - hidden);
+        result.push_back({trackOf(part.input), start, timeOf(size)});
+    }
+    return result;
+}
+
+void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
+    Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) const
+{
+    Types::UInt32 const number(trackNumber);
+    for (std::size_t const i : element) {
+        auto& track = joinStretches(metadata,
+            stretches(
+                i, [i](CutInput const& input) -> auto& { return *input.tracks()[i].source; }),
+            rate());
+        Types::UInt32 const id(trackID++);
+        track.trackID(&id);
+        track.trackNumber(&number);
+        package.addTrack(package.tracksCount(), &track);
+
+        std::vector<FileDescriptor const*> originals;
+        for (PlacedPart const& part : parts_)
+            originals.push_back(part.input.tracks()[i].descriptor);
+        FileDescriptor& descriptor = copyDescriptor(metadata, originals);
+        descriptor.essenceContainer(&label);
+        descriptor.linkedTrack(&track);
+        if (!package.descriptor() && element.size() > 1)
+            package.descriptor(
+                dynamic_cast<GenericDescriptor*>(firstInput().source().descriptor()->clone(/*deep*/ false, &metadata)));
+        if (auto* const multiple = dynamic_cast<MultipleDescriptor*>(package.descriptor()))
+            multiple->addSubDescriptor(multiple->subDescriptorsCount(), &descriptor);
+        else
+            package.descriptor(&descriptor);
+    }
+}
+
+void Cut::addTimecode(PartitionMetadata& metadata, SourcePackage& package) const
+{
+    auto const timecodeOf = [](CutInput const& input) { return getTimecodeTrack(input.source()); };
+    for (PlacedPart const& part : parts_)
+        if (!timecodeOf(part.input) || !timecodeOf(part.input)->editRate())
+            return;
+    Rate const timecodeRate = timecodeOf(firstInput())->editRate()->value();
+    auto& track = joinStretches(metadata,
+        stretches(
+            firstInput().pictures(), [&](CutInput const& input) -> auto& { return *timecodeOf(input); }),
+        timecodeRate);
+    Types::UInt32 const id(TIMECODE_TRACK_ID);
+    Types::Position const origin(roundedDown(timeOf(precharge()) * Seconds(timecodeRate)));
+    track.trackID(&id);
+    track.origin(&origin);
+    package.addTrack(0, &track);
+}
+
+void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage const& source) const
+{
+    MaterialPackage const& original = firstInput().programme();
+    TimelineTrack const* const timecode = getTimecodeTrack(original);
+    Utils::TimeCode start = timecodeAt(original, timeOf(parts_[0].first));
+    if (!start.isDefined())
+        start = Utils::TimeCode(static_cast<unsigned char>((rate().numerator() - 1) / rate().denominator() + 1));
+    auto& programme = *builder.createMaterialPackage(
+        start, timecode && start.isDefined() ? timecode->editRate()->value() : rate(), 0, TIMECODE_TRACK_ID);
+    takeProperties(*programme.materialPackage(), original);
+
+    bool const playsAll = size() == precharge() + played(); // No other pictures lie between the parts.
+    for (TimelineTrack const* const track : essenceTracksOf(source)) {
+        OPBuilders::TrackProxy& timeline = *programme.addTrack(0, &rate());
+        if (playsAll)
+            timeline.addClip(source, *track);
+        else
+            for (PlacedPart const& part : parts_)
+                timeline.addClip(source, *track, part.position() - precharge(), part.duration);
+    }
+}
+
+Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
+{
+    auto const builder = newFile(dictionary, options_.file.application);
+    GenericContainer::Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate(), nullptr, 0,
+        TIMECODE_TRACK_ID, TRACK_ID_STEP, TRACK_ID_STEP);
+    mux.generateTimecodeTrack(false);
+    for (Element const& element : elements()) {
+        Analyzer const track(new CopiedTrack(essenceOf(element)));
+        track->setDuration(Rate(static_cast<int>(size())) / rate());
+        mux.addAnalyzer(track, /*pad*/ false, -timeOf(precharge()), /*precharge*/ true);
+    }
+    std::unique_ptr<GenericContainer::Source> container = mux.commit();
+    SourcePackage& source = *container->sourcePackage();
+    takeProperties(source, firstInput().source());
+    addTimecode(*builder->metadata(), source);
+    for (PlacedPart const& part : parts_)
+        copyReferredPackages(*builder->metadata(), source, part.input.metadata());
+    addProgramme(*builder, source);
+
+    FileOptions fileOptions = options_.file;
+    fileOptions.mayBeIncomplete = true; // The copy cannot know more than the original.
+    OutputFile file(output, fileOptions.isLive);
+    writeContainer(
+        builder->metadata(), [&] { builder->update(); }, std::move(container), SECONDS_PER_PARTITION, file.sink(),
+        fileOptions);
+    if (packageDurationInSeconds(materialPackageOf(builder->metadata().get())) != timeOf(played()))
+        throw std::runtime_error("The essence has ended before its time.");
+    file.finish();
+    return {};
+}
+
+} // namespace
+
+Notes cut(
+    std::vector<Part> const& parts, wchar_t const* output, Dictionary const& dictionary, CutOptions const& options)
+{
+    return Cut(parts, dictionary, options).write(output, dictionary);
+}
+
+long long frameAt(wchar_t const* file, Dictionary const& dictionary, int hours, int minutes, int seconds, int frames)
+{
+    DataIO::File::FileDataSource source(file, 32 * 1024);
+    MXFIO::Reader2 reader(source, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    HeaderMetadata const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
+    return frameAt(startTimecode(materialPackageOf(metadata.get())), hours, minutes, seconds, frames);
+}
+
+} // namespace Jobs
