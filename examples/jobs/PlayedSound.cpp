@@ -3,6 +3,7 @@
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/Essence/Converters/S331MDemux.h>
+#include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVSoundListener.h>
@@ -91,6 +92,21 @@ private:
     std::vector<std::uint8_t>& samples_;
 };
 
+/// Reads the sound within a DV picture.
+void collect(std::vector<std::uint8_t> const& picture, std::uint32_t channels, std::vector<std::uint8_t>& samples)
+{
+    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(picture.size());
+    std::copy(picture.begin(), picture.end(), memory.block()->buffer());
+    Templates::SharedPtr<DataIO::BufferSliceSource> const stream(new DataIO::BufferSliceSource);
+    stream->write(std::make_unique<DataIO::Slice>(memory.block()));
+    stream->close();
+    DVSoundCollector collector(channels, samples);
+    GenericContainer::DV::DVEssenceAnalyzer analyzer(stream, nullptr);
+    analyzer.setSoundListener(&collector);
+    GenericContainer::EditUnit unit;
+    analyzer.nextEditUnit(unit);
+}
+
 } // namespace
 
 PlayedTime::PlayedTime(TimelineTrack const& track, Seconds const& start, Seconds const& end)
@@ -140,6 +156,11 @@ PlayedBytes playedSamples(
     return {offsetOf(part.begin), part.end < duration ? std::min(offsetOf(part.end), samples.end) : samples.end};
 }
 
+Seconds DecodedSound::duration() const
+{
+    return format.sampleSize > 0 ? Seconds(samples.size() / format.sampleSize) / format.samplingRate : 0;
+}
+
 DecodedSound soundOfD10(KLV::Value& element, FileDescriptor const* descriptor)
 {
     DecodedSound sound;
@@ -155,41 +176,43 @@ DecodedSound soundOfD10(KLV::Value& element, FileDescriptor const* descriptor)
     return sound;
 }
 
-DecodedSound SoundOfDV::next(std::vector<std::uint8_t> const& picture, Seconds const& duration)
+std::optional<DecodedSound> SoundOfDV::next(std::vector<std::uint8_t> const& picture, Seconds const& duration)
 {
+    constexpr int FASTEST_OTHER = 30; // All of 720p is faster.
     DecodedSound sound;
     std::uint32_t channels = 0;
     sound.format = decodedFormatOf(descriptor_, channels);
-    if (channels == 0)
-        return sound;
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(picture.size());
-    std::copy(picture.begin(), picture.end(), memory.block()->buffer());
-    Templates::SharedPtr<DataIO::BufferSliceSource> const stream(new DataIO::BufferSliceSource);
-    stream->write(std::make_unique<DataIO::Slice>(memory.block()));
-    stream->close();
-    DVSoundCollector collector(channels, sound.samples);
-    GenericContainer::DV::DVEssenceAnalyzer analyzer(stream, nullptr);
-    analyzer.setSoundListener(&collector);
-    GenericContainer::EditUnit unit;
-    analyzer.nextEditUnit(unit);
-
-    constexpr int TOLERANCE = 48; // Locked sound has some samples more or less in single pictures, too.
-    std::size_t const sampleSize = sound.format.sampleSize;
-    std::vector<std::uint8_t>& samples = sound.samples;
-    missingSamples_ = missingSamples_ + duration * sound.format.samplingRate - samples.size() / sampleSize;
-    if (samples.empty()) {
-        long long const silence = std::max(roundedDown(missingSamples_), 0LL);
-        samples.resize(silence * sampleSize);
-        missingSamples_ = missingSamples_ - silence;
-    } else if (missingSamples_ > TOLERANCE) {
-        std::vector<std::uint8_t> const last(samples.end() - sampleSize, samples.end());
-        samples.insert(samples.end(), last.begin(), last.end());
-        missingSamples_ = missingSamples_ - 1;
-    } else if (missingSamples_ < -TOLERANCE) {
-        samples.resize(samples.size() - sampleSize);
-        missingSamples_ = missingSamples_ + 1;
+    if (channels == 0 || 1 / duration > FASTEST_OTHER)
+        return std::nullopt;
+    try {
+        collect(picture, channels, sound.samples);
+    } catch (Exceptions::InvalidFormat const&) {
+        return std::nullopt;
     }
+    missingSamples_ =
+        missingSamples_ + duration * sound.format.samplingRate - sound.samples.size() / sound.format.sampleSize;
+    correct(sound.samples, sound.format.sampleSize);
     return sound;
+}
+
+void SoundOfDV::correct(std::vector<std::uint8_t>& samples, std::size_t sampleSize)
+{
+    // Locked sound has some samples more or less in single pictures, too. Only a gap is longer than the second number.
+    constexpr long long TOLERANCE = 48, LONGEST_DEVIATION = 240, MOST_CORRECTED = 2;
+    long long const missing = roundedDown(missingSamples_);
+    long long added = 0;
+    if (missing > LONGEST_DEVIATION) {
+        added = missing;
+        samples.insert(samples.begin(), added * sampleSize, 0);
+    } else if (missing > TOLERANCE) {
+        std::vector<std::uint8_t> const last(samples.end() - sampleSize, samples.end());
+        for (; added < MOST_CORRECTED; ++added)
+            samples.insert(samples.end(), last.begin(), last.end());
+    } else if (missing < -TOLERANCE) {
+        added = -MOST_CORRECTED;
+        samples.resize(samples.size() + added * sampleSize);
+    }
+    missingSamples_ = missingSamples_ - added;
 }
 
 } // namespace Jobs

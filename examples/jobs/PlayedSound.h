@@ -7,6 +7,7 @@
 #include <Quorvel/MXFIO/EssenceReader.h>
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace Jobs {
@@ -51,22 +52,27 @@ PlayedBytes playedSamples(
 struct DecodedSound {
     PCMFormat format;
     std::vector<std::uint8_t> samples;
+
+    Seconds duration() const;
 };
 
 /// Reads the sound of D-10, which is SMPTE 331M. Returns no samples where the file ends within it.
 DecodedSound soundOfD10(Quorvel::KLV::Value& element, Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
-/// Takes the sound out of DV pictures, whose track has that descriptor.
+/// Takes the sound out of DV pictures. It stays in step with them: there is silence where they have none, and where a
+/// camcorder did not lock it to the pictures, some samples are repeated or left out.
 class SoundOfDV {
 public:
+    /// The descriptor is that of the sound.
     explicit SoundOfDV(Quorvel::Metadata::Structural::FileDescriptor const* descriptor) : descriptor_(descriptor) {}
 
-    /// Returns the sound of the next picture, or silence if it has none. The clock of many camcorders is not quite that
-    /// of their sound, so now and then a sample is left out or repeated. Throws InvalidFormat for other sound than two
-    /// channels of 16 bits in each DIF channel.
-    DecodedSound next(std::vector<std::uint8_t> const& picture, Seconds const& duration);
+    /// Takes a whole picture, which lasts so long. Returns null for other sound than two channels of 16 bits in each
+    /// DIF channel, and for that of 720p, which two pictures share.
+    std::optional<DecodedSound> next(std::vector<std::uint8_t> const& picture, Seconds const& duration);
 
 private:
+    void correct(std::vector<std::uint8_t>& samples, std::size_t sampleSize);
+
     Quorvel::Metadata::Structural::FileDescriptor const* descriptor_;
     Seconds missingSamples_; // This is negative where there are too many.
 };

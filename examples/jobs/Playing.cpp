@@ -98,7 +98,7 @@ private:
     bool playPicture(Unit& unit, PlayedPictures& track);
     bool playSoundOfDV(Unit const& unit, std::map<std::uint32_t, SoundOfDV>& sounds);
     bool playTimed(Unit& unit, PlayedTime& track);
-    bool playDecoded(std::uint32_t trackID, Seconds const& duration, DecodedSound const& sound);
+    bool playDecoded(std::uint32_t trackID, DecodedSound const& sound);
     bool playPacket(
         Unit const& unit, Seconds const& time, long long position, KLV::Value& rest, std::uint64_t sampleSize = 1);
     bool readsWhole(KLV::Value& rest);
@@ -232,7 +232,7 @@ Notes Playback::tell() const
                             " were left out, since they need others that the file does not have.");
     }
     if (hasUnknownSound_)
-        notes.emplace_back("The sound within the pictures was left out, since it has not two channels of 16 bits.");
+        notes.emplace_back("The sound within the pictures is of a kind that cannot be played, and was left out.");
     if (isDamaged_)
         notes.emplace_back("The file is damaged. Bytes that belong to no packet were left out.");
     if (isCutShort_)
@@ -273,15 +273,11 @@ bool Playback::playPicture(Unit& unit, PlayedPictures& track)
 
 bool Playback::playSoundOfDV(Unit const& unit, std::map<std::uint32_t, SoundOfDV>& sounds)
 {
-    for (auto& [trackID, sound] : sounds) {
-        DecodedSound decoded;
-        try {
-            decoded = sound.next(begun_, unit.duration);
-        } catch (Exceptions::InvalidFormat const&) {
-            hasUnknownSound_ = true;
-            continue;
-        }
-        if (!playDecoded(trackID, unit.duration, decoded))
+    for (auto& [trackID, track] : sounds) {
+        std::optional<DecodedSound> const sound =
+            unit.duration > 0 ? track.next(begun_, unit.duration) : DecodedSound();
+        hasUnknownSound_ |= !sound;
+        if (sound && !playDecoded(trackID, *sound))
             return false;
     }
     return true;
@@ -292,8 +288,11 @@ bool Playback::playTimed(Unit& unit, PlayedTime& track)
     constexpr int ITEM_TYPE = 12, D10_SOUND = 6;
     KLV::Packet& packet = *unit.editUnit.packet;
     FileDescriptor const* const descriptor = descriptors_.at(unit.trackID);
-    if (packet.key()[ITEM_TYPE] == D10_SOUND)
-        return unit.duration == 0 || playDecoded(unit.trackID, unit.duration, soundOfD10(packet.value(), descriptor));
+    if (packet.key()[ITEM_TYPE] == D10_SOUND && unit.duration > 0) {
+        DecodedSound const sound = soundOfD10(packet.value(), descriptor);
+        isCutShort_ |= sound.samples.empty();
+        return playDecoded(unit.trackID, sound);
+    }
 
     PCMFormat const format = pcmFormatOf(descriptor);
     if (format.sampleSize == 0 && dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor))
@@ -314,15 +313,12 @@ bool Playback::playTimed(Unit& unit, PlayedTime& track)
 }
 
 /// Plays sound that has become PCM.
-bool Playback::playDecoded(std::uint32_t trackID, Seconds const& duration, DecodedSound const& sound)
+bool Playback::playDecoded(std::uint32_t trackID, DecodedSound const& sound)
 {
     PlayedTime& track = timed_.at(trackID);
-    PlayedTime::Part const part = track.next(duration);
-    isCutShort_ |= sound.samples.empty();
-    if (part.begin >= part.end || sound.samples.empty())
-        return true;
-    PlayedBytes const bytes = playedSamples({0, sound.samples.size()}, sound.format, part, duration);
-    if (bytes.begin >= bytes.end)
+    PlayedTime::Part const part = track.next(sound.duration());
+    PlayedBytes const bytes = playedSamples({0, sound.samples.size()}, sound.format, part, sound.duration());
+    if (part.begin >= part.end || bytes.begin >= bytes.end)
         return true;
     player_.beginPacket(trackID, track.time());
     player_.take(trackID, sound.samples.data() + bytes.begin, bytes.end - bytes.begin);

@@ -2,6 +2,7 @@
 
 #include "Converting.h"
 #include "Editing.h"
+#include "PlayedSound.h"
 #include "Wrapping.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
@@ -137,6 +138,32 @@ TEST(Playing, CutsSoundToTheVerySample)
         std::string const& part = player.tracks.rbegin()->second.bytes;
         EXPECT_GT(part.size(), samples.size() / 2);
         EXPECT_TRUE(samples.starts_with(part) && part.size() % sampleSize == 0) << Utils::wstringToString(file);
+    }
+}
+
+TEST(Playing, KeepsTheSoundOfCamcordersInStep)
+{
+    TemporaryFolder const folder;
+    std::wstring const dv = ffmpeg(
+        "-f lavfi -i testsrc=s=720x576:r=25 -f lavfi -i sine=r=48000 -t 0.1 -pix_fmt yuv420p -ac 2", folder / L"x.dv");
+    std::wstring const file = folder / L"dv.mxf";
+    ASSERT_THAT(
+        Jobs::wrap({Jobs::analyzerOf(L"dv", Jobs::openFile(dv.c_str()), 0)}, file.c_str(), dictionary()), IsEmpty());
+    constexpr std::size_t PICTURE_SIZE = 144'000;
+    auto picture = readFile(dv);
+    picture.resize(PICTURE_SIZE);
+
+    DataIO::File::FileDataSource source(file.c_str(), 32768);
+    Clip const clip(source, dictionary());
+    for (int const samplesPerPicture : {1919, 1920, 1921, 3840}) { // There are 1920.
+        Jobs::SoundOfDV sound(Jobs::descriptorsOf(clip.package).rbegin()->second);
+        long long difference = 0;
+        for (int i = 0; i < 1000; ++i) {
+            auto const decoded = sound.next(picture, {samplesPerPicture, 48'000});
+            ASSERT_TRUE(decoded);
+            difference += samplesPerPicture - static_cast<long long>(decoded->samples.size() / 4);
+        }
+        EXPECT_LE(std::abs(difference), 50) << samplesPerPicture;
     }
 }
 
