@@ -67,6 +67,17 @@ SourceClip const* sourceClipOf(TimelineTrack const& track)
     return nullptr;
 }
 
+GenericContainer::RP224UniversalLabels::EssenceContainerInfo containerInfoOf(FileDescriptor const* descriptor)
+{
+    Types::UniversalLabel const* const label = descriptor ? descriptor->essenceContainer() : nullptr;
+    try {
+        return label ? GenericContainer::RP224UniversalLabels::essenceContainerInfo(*label)
+                     : GenericContainer::RP224UniversalLabels::EssenceContainerInfo();
+    } catch (Exceptions::InvalidValue const&) {
+        return {}; // The label names a wrapping that its mapping does not have.
+    }
+}
+
 PCMFormat pcmFormatOf(FileDescriptor const* descriptor)
 {
     constexpr int CODING = 11, COMPRESSED = 2; // Such labels begin with 06.0E.2B.34.04.01.01.xx.04.02.02.02.

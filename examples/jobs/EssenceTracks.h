@@ -4,6 +4,7 @@
 
 #include "Common.h"
 
+#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/MXFIO/ContentStorageProfile.h>
 #include <Quorvel/MXFIO/EssenceReader.h>
 
@@ -34,6 +35,10 @@ Quorvel::Utils::TimeCode startTimecodeOf(Quorvel::Metadata::Structural::GenericP
 /// Returns the first clip of a track whose source package is in this file, or null.
 Quorvel::Metadata::Structural::SourceClip const* sourceClipOf(
     Quorvel::Metadata::Structural::TimelineTrack const& track);
+
+/// Tells how the essence is coded and wrapped. The descriptor may be null.
+Quorvel::GenericContainer::RP224UniversalLabels::EssenceContainerInfo containerInfoOf(
+    Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
 /// The format of PCM. All other essence has the sample size 0.
 struct PCMFormat {

@@ -1,9 +1,10 @@
 #include "PictureHeaders.h"
 
+#include "EssenceTracks.h"
+
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/Essence/MPEG/AVC/AVCBitSliceReader.h>
-#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 
 #include <algorithm>
 #include <array>
@@ -67,9 +68,7 @@ bool hasRecoveryPoint(Packet sei)
 PictureHeaders::PictureHeaders(FileDescriptor const* descriptor)
 {
     using GenericContainer::RP224UniversalLabels;
-    Types::UniversalLabel const* const label = descriptor ? descriptor->essenceContainer() : nullptr;
-    switch (label ? RP224UniversalLabels::essenceContainerInfo(*label).essenceKind
-                  : RP224UniversalLabels::ESSENCE_UNKNOWN) {
+    switch (containerInfoOf(descriptor).essenceKind) {
     case RP224UniversalLabels::ESSENCE_MPEG_ES:
     case RP224UniversalLabels::ESSENCE_D10:
         codec_ = Codec::MPEG2;
@@ -139,7 +138,7 @@ std::optional<PictureHeader> PictureHeaders::readMPEG2(Packet packet)
                                                : PictureHeader::I;
             picture.isReference = picture.type != PictureHeader::B;
             picture.startsDecoding = picture.type == PictureHeader::I;
-            picture.order = continueOrder(unit[4] << 2 | unit[5] >> 6, 1024, picture);
+            picture.order = continueOrder(2 * (unit[4] << 2 | unit[5] >> 6), 2 * 1024, picture);
             return picture;
         }
     }
@@ -200,7 +199,7 @@ bool PictureHeaders::readSlice(Packet unit, PictureHeader& picture)
     auto const& sequence = *sequenceParameterSets_.at(parameters.seq_parameter_set_id);
     constexpr int STORED_ORDER = 2;
     if (sequence.pic_order_cnt_type == STORED_ORDER) {
-        picture.order = picture.startsSequence || !previousOrder_ ? 0 : *previousOrder_ + 1;
+        picture.order = picture.startsSequence || !previousOrder_ ? 0 : *previousOrder_ + 2;
         previousOrder_ = picture.order;
         return true;
     }

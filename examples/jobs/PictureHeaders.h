@@ -16,7 +16,7 @@ struct PictureHeader {
     enum Type : std::uint8_t { I, P, B };
 
     Type type = I;
-    /// Pictures are displayed in the order of these numbers, which may have gaps.
+    /// Pictures are displayed in the order of these numbers. Two neighbours mostly differ by 2, which counts fields.
     long long order = 0;
     /// Everything from here on is displayed behind all that is stored before. The numbers begin anew.
     bool startsSequence = false;

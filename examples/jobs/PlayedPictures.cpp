@@ -102,7 +102,8 @@ PictureStream PlayedPictures::examine(
         step = std::min(step, next - order);
         return false;
     });
-    stream.orderStep = step == FOREVER ? 1 : step;
+    if (step < FOREVER)
+        stream.orderStep = step;
     return stream;
 }
 
@@ -119,7 +120,7 @@ bool PlayedPictures::canBeginAt(Seconds const& time)
     if (header && !header->isReference && sought_ > clipBegin())
         return false; // The index is wrong here.
     foundKeyFrame_ = sought_ + keyFrame->position;
-    if (header && (!header->startsSequence || header->order != 0)) {
+    if (header && !stream_.hasIndexedOrder && (!header->startsSequence || header->order != 0)) {
         // The pictures that follow may be displayed earlier. Where the index does not tell, the position is that in the
         // file.
         long long earlierPictures = 0;

@@ -19,8 +19,8 @@ inline constexpr long long BEHIND_THE_END = -(1LL << 60);
 struct PictureStream {
     /// Some streams have the headers that a decoder needs only here.
     PictureHeaders headers;
-    /// The `PictureHeader::order` of neighbouring pictures differs by this much.
-    long long orderStep = 1;
+    /// The `PictureHeader::order` of two neighbours differs by this much.
+    long long orderStep = 2;
     /// The index tells in which order the pictures are displayed.
     bool hasIndexedOrder = false;
 };

@@ -7,7 +7,6 @@
 #include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/DV/DVSoundListener.h>
-#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 
 #include <algorithm>
 #include <map>
@@ -136,9 +135,7 @@ PlayedTime::Part PlayedTime::next(Seconds const& duration)
 
 bool PlayedTime::nextCompressed(Unit const& unit)
 {
-    Types::UniversalLabel const* const label = unit.descriptor ? unit.descriptor->essenceContainer() : nullptr;
-    bool const isClip =
-        label && RP224UniversalLabels::essenceContainerInfo(*label).wrapKind == RP224UniversalLabels::WRAP_CLIP;
+    bool const isClip = containerInfoOf(unit.descriptor).wrapKind == RP224UniversalLabels::WRAP_CLIP;
     Seconds const& offset = unit.editUnit.posTableOffset;
     int const editUnits = offset < 0 && !isClip; // It counts from the end of the edit unit.
     time_ = sought_ + Seconds(unit.editUnit.position + editUnits) / sourceEditRate_ + offset;
