@@ -65,7 +65,8 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
     std::uint64_t const sizeBefore = unit.data.size();
     if (watch([&] { return analyzer_->nextEditUnit(unit); })) {
         sampleFrameSize_ = unit.index.sampleFrameSize;
-        cutToWholeSamples(unit, sizeBefore);
+        if (!others_.empty())
+            cutToWholeSamples(unit, sizeBefore);
         std::uint64_t const size = unit.data.size() - sizeBefore;
         if (unit.timecode.isDefined())
             followTimecode(unit.timecode);
@@ -123,7 +124,7 @@ bool WatchedAnalyzer::othersGoOn()
     });
 }
 
-/// Sound that was cut short may end within a sample, and what follows would be out of step with its bytes.
+/// Sound that was cut short may end within a sample, and the silence that follows would be out of step with its bytes.
 void WatchedAnalyzer::cutToWholeSamples(EditUnit& unit, std::uint64_t offset) const
 {
     auto const size = static_cast<int>(unit.data.size() - offset);
