@@ -112,6 +112,10 @@ Recorder::~Recorder()
         std::ignore = stop(std::chrono::milliseconds(0));
     } catch (...) { // A destructor cannot tell.
     }
+    {
+        std::lock_guard const lock(mutex_);
+        endRecording(); // Without memory `stop` may not have come so far.
+    }
     writer_.join();
 }
 
@@ -137,12 +141,13 @@ void Recorder::addSilence(std::size_t stream, std::size_t count)
     waitForOthers(lock, stream);
 }
 
-/// Waits for room in the memory, and until the other streams are not far behind this one.
+/// Waits for room in the memory, and until the other streams are not far behind this one. At the end nothing waits any
+/// more, so that `stop` gets all that is still to come.
 void Recorder::waitForOthers(std::unique_lock<std::mutex>& lock, std::size_t stream)
 {
     // A file that still needs more for its next frame gets it in any case.
     changed_.wait(lock,
-        [this] { return waitingBytes_ < settings_.memory || waitingReaders_ > 0 || streams_.empty() || hasStopped_; });
+        [this] { return waitingBytes_ < settings_.memory || waitingReaders_ > 0 || streams_.empty() || isEnding_; });
     bool const isInStep = changed_.wait_for(lock, std::chrono::seconds(2),
         [&] { return inputs_[stream].frames.size() < MOST_WAITING_FRAMES || isEnding_; });
     if (!isInStep)
@@ -309,13 +314,19 @@ Notes Recorder::stop(std::chrono::milliseconds patience)
     for (std::size_t i = 1; i < inputs_.size() && !hasStopped_; ++i)
         completeWithSilence(i);
     recordFrames();
-    if (!std::exchange(hasStopped_, true) && streams_.empty())
+    if (!hasStopped_ && streams_.empty())
         noteLostFrames();
-    endFile();
-    changed_.notify_all();
+    endRecording();
     changed_.wait(lock, [this] { return files_.empty(); });
     throwFailure();
     return std::exchange(notes_, {});
+}
+
+void Recorder::endRecording()
+{
+    endFile();
+    hasStopped_ = true;
+    changed_.notify_all();
 }
 
 /// Returns how many frames of sound and data are still to come for the pictures that there are.
@@ -330,7 +341,7 @@ long long Recorder::missingFrames() const
 void Recorder::completeWithSilence(std::size_t stream)
 {
     Input const& input = inputs_[stream];
-    std::string const name = "Stream " + std::to_string(stream);
+    std::string const name = "Track " + std::to_string(stream + 1);
     long long const frames = inputs_[0].frameCount - input.frameCount;
     if (frames < 0)
         notes_.push_back(
@@ -373,14 +384,17 @@ bool canStartMPEG2(std::string_view picture, bool isSplit)
 
 namespace {
 
-std::function<bool(std::string_view, bool)> startOf(std::wstring const& kind)
+std::function<bool(std::string_view, bool)> startOf(RecordingOptions const& options)
 {
+    std::wstring const& kind = options.pictures;
+    if (options.canStartFile)
+        return options.canStartFile;
+    if (options.openPictures || kind == L"m4v")
+        throw std::runtime_error("Only `canStartFile` can tell where these pictures may be split.");
     if (kind == L"h264" || kind == L"avc-intra")
         return canStartH264;
     if (kind == L"m2v")
         return canStartMPEG2;
-    if (kind == L"m4v")
-        throw std::runtime_error("The recorder does not know where MPEG-4 can be split. Tell it by `canStartFile`.");
     return [](std::string_view, bool) { return true; }; // Each picture stands alone.
 }
 
@@ -435,7 +449,7 @@ std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Rate const& 
     settings.isFileDue = options.isFileDue ? options.isFileDue : [=](long long firstFrame, long long frame) {
         return frame - firstFrame >= framesPerFile;
     };
-    settings.canStartFile = options.canStartFile ? options.canStartFile : startOf(options.pictures);
+    settings.canStartFile = startOf(options);
     settings.wrapStreams = [=](LiveStreams const& streams, long long firstFrame) {
         std::vector<Analyzer> analyzers{openPictures(options, streams[0], rate)};
         for (std::size_t i = 0; i < options.sound.size(); ++i)

@@ -60,7 +60,7 @@ public:
 
     /// Ends the recording with the last picture, and returns when all files are closed. Sound and data that are late
     /// may still be added: this goes on waiting as long as some come within `patience`. What is missing then is filled
-    /// up, and the notes tell of it. Throws what has kept a file from being whole.
+    /// up, and the notes tell of it. Throws what has kept a file from being whole; call it again then for the notes.
     Notes stop(std::chrono::milliseconds patience = std::chrono::seconds(2));
 
 private:
@@ -88,6 +88,7 @@ private:
     void startFile();
     void endFile();
     void writeFiles();
+    void endRecording();
     void noteLostFrames();
     void throwFailure();
     long long missingFrames() const;
@@ -132,11 +133,11 @@ struct RecordingOptions {
     /// the order in which the frames are shown.
     std::function<Quorvel::Templates::SharedPtr<Quorvel::GenericContainer::TimeCodeProvider>(long long firstFrame)>
         timecodes = nullptr;
-    /// Makes the analyzer of pictures that `analyzerOf` does not know.
+    /// Makes the analyzer of pictures that `analyzerOf` does not know. This needs `canStartFile`.
     std::function<Analyzer(Bytes const& stream)> openPictures = nullptr;
-    /// Tells where pictures may be split whose kind the recorder does not know: see Recorder::Settings.
+    /// Tells with which pictures a file may begin: see Recorder::Settings. The recorder does not know it of MPEG-4.
     std::function<bool(std::string_view picture, bool isSplit)> canStartFile = nullptr;
-    /// So many bytes may wait for the disk. H.264 is read far ahead, so two seconds should fit.
+    /// So many bytes may wait for the disk. When there are more, `add` waits too.
     std::uint64_t memory = 1 << 30;
     /// How the files are written. The thread that does so calls its functions. The files are always live and
     /// frame-wrapped, and the rate and the start are those of the recorder.

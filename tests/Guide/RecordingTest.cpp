@@ -151,8 +151,8 @@ TEST_F(MPEG2Recording, BeginsWithAGOPAndEndsWithTheLastPicture)
     }
     recorder->add(1, noise(1920 * 2));
     EXPECT_THAT(recorder->stop(std::chrono::milliseconds(10)),
-        testing::UnorderedElementsAre("Stream 1 goes on for 1 frame behind the last picture. That part was left out.",
-            "Stream 2 ends 3 frames before the last picture does. It was filled up.",
+        testing::UnorderedElementsAre("Track 2 goes on for 1 frame behind the last picture. That part was left out.",
+            "Track 3 ends 3 frames before the last picture does. It was filled up.",
             std::to_string(firstFrame) + " frames from number 0 on could start no file. That part was left out."));
 
     auto const essence = recorded({file(firstFrame)});
@@ -174,7 +174,7 @@ TEST_F(MPEG2Recording, FillsUpASampleInWhichASourceHasDied)
     recorder->addSilence(1, (next - end) / 6);
     recorder->add(1, sound.substr(next, sound.size() - next - 6 * 1000));
     EXPECT_THAT(recorder->stop(std::chrono::milliseconds(10)),
-        testing::ElementsAre("Stream 1 ends 1000 samples before the last picture does. It was filled up."));
+        testing::ElementsAre("Track 2 ends 1000 samples before the last picture does. It was filled up."));
 
     std::string expected = sound;
     std::fill(expected.begin() + end, expected.begin() + next, '\0');
