@@ -39,6 +39,8 @@ std::string counted(long long count, std::string const& thing)
     return std::to_string(count) + " " + thing + (count == 1 ? "" : "s");
 }
 
+std::exception_ptr noStart() { return std::make_exception_ptr(std::runtime_error("No picture can start a file.")); }
+
 } // namespace
 
 // One stream of one file. The recorder adds to it while it holds its mutex, and the thread that writes the file waits
@@ -210,7 +212,7 @@ void Recorder::recordFrames()
         }
         ++frameCount_;
         if (streams_.empty() && (frameCount_ - firstFrame_) % MOST_WAITING_FRAMES == 0)
-            failures_.push_back(std::make_exception_ptr(std::runtime_error("No picture can start a file.")));
+            failures_.push_back(noStart());
     }
     changed_.notify_all();
 }
@@ -316,6 +318,8 @@ Notes Recorder::stop(std::chrono::milliseconds patience)
     recordFrames();
     if (!hasStopped_ && streams_.empty())
         noteLostFrames();
+    if (!hasStopped_ && streams_.empty() && firstFrame_ == 0 && frameCount_ > 0) // There is no file at all.
+        failures_.push_back(noStart());
     endRecording();
     changed_.wait(lock, [this] { return files_.empty(); });
     throwFailure();

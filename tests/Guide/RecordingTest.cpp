@@ -246,6 +246,10 @@ TEST_F(MPEG2Recording, SaysWhatIsMissing)
     };
     EXPECT_EQ(failureOf("This starts no GOP.", 1920), "No picture can start a file.");
     EXPECT_EQ(failureOf(pictures_[0], 0), "Another stream is silent.");
+
+    Jobs::Recorder shortRecording({.canStartFile = Jobs::canStartMPEG2});
+    shortRecording.add(0, pictures_[1]);
+    EXPECT_THROW(std::ignore = shortRecording.stop(), std::runtime_error);
 }
 
 TEST_F(MPEG2Recording, GoesOnInANewFileWhenThePicturesChange)
