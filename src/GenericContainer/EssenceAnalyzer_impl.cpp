@@ -102,6 +102,8 @@ bool EssenceAnalyzer_impl::fillCache(unsigned long long maxSkip, bool describe)
 
 void EssenceAnalyzer_impl::reliquishCache(EditUnit& unit)
 {
+    // The container may have set the edit rate since the unit was read ahead.
+    cache_.duration = calculateEditUnitDuration(cache_.data);
     state_ = STATE_STREAMING;
     describeCachedEditUnit();
     metadataPending_ = false;

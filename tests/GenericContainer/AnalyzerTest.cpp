@@ -1,5 +1,6 @@
 #include "Support/Analysis.h"
 #include "Support/Failure.h"
+#include "Support/ScriptedAnalyzer.h"
 #include "Support/Slices.h"
 
 #include <Quorvel/GenericContainer/AnalyzerFacade.h>
@@ -216,6 +217,16 @@ TEST(Analyzer, KeepsItsRateOnceItReads)
     analyzer.preload();
     analyzer.editRate(50);
     EXPECT_THROW(analyzer.editRate(25), Exceptions::InvalidState);
+}
+
+TEST(Analyzer, TimesAUnitThatWasReadAheadByTheRateThatWasSetSince)
+{
+    auto const analyzer = Tests::scripted({});
+    EXPECT_TRUE(analyzer->preload());
+    analyzer->editRate(25);
+    EditUnit unit;
+    EXPECT_TRUE(analyzer->nextEditUnit(unit));
+    EXPECT_EQ(unit.duration, Rational<int>(1, 25));
 }
 
 } // namespace

@@ -113,16 +113,18 @@ TEST(PackedAnalyzer, KeepsFramesThatWereReadAheadInOrderEvenBeyondItsEnd)
 {
     auto const frame = [](std::string const& data) { return packedFrame({{" y10", 64, 32, 0, data}}); };
     PelluxPackedEssenceAnalyzer analyzer(
-        inPieces(frame("1") + frame("2") + frame("3") + frame("4")), 25, PackedAnalyzerType::Plain);
+        inPieces(frame("1") + frame("2") + frame("3") + frame("4")), 0, PackedAnalyzerType::Plain);
     EditUnit ahead;
     ASSERT_TRUE(analyzer.preload() && analyzer.nextEditUnitCached(ahead) && analyzer.nextEditUnitCached(ahead));
     EXPECT_EQ(bytesOf(ahead.data), frame("3"));
+    analyzer.editRate(25);
     EXPECT_TRUE(analyzer.finalize());
 
     EditUnit all;
     while (!analyzer.done())
         ASSERT_TRUE(analyzer.nextEditUnit(all));
     EXPECT_EQ(bytesOf(all.data), frame("1") + frame("2") + frame("3"));
+    EXPECT_EQ(text(all.duration), "1/25");
     EXPECT_FALSE(analyzer.nextEditUnit(all));
     EXPECT_FALSE(analyzer.finalize());
 }

@@ -138,11 +138,9 @@ void DVEssenceAnalyzer::Impl::announceSound(std::vector<Sound>& sounds)
     }
 }
 
-/// The host may have supplied the edit rate since the unit was read ahead.
 void DVEssenceAnalyzer::Impl::reliquishCache(EditUnit& unit)
 {
     EssenceAnalyzer_impl::reliquishCache(unit);
-    unit.duration = calculateEditUnitDuration(unit.data);
     tellListener(); // Without header metadata the base does not call updateMetadata for a unit that was read ahead.
 }
 

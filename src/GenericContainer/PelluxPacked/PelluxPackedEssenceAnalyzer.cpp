@@ -77,6 +77,7 @@ bool PelluxPackedEssenceAnalyzer::Impl::takeQueuedFrame(EditUnit& unit)
     Frame& frame = queue_.front();
     frame.unit.data.push_front(unit.data);
     unit = std::move(frame.unit);
+    unit.duration = calculateEditUnitDuration(unit.data); // The edit rate may have been set since the frame was read.
     payloadTakenLast_ = std::move(frame.payload);
     queue_.pop_front();
     return true;

@@ -22,6 +22,8 @@ class DVSoundListener;
 /// With validation, which is on by default, InvalidFormat is thrown for wrong block IDs after the first picture, for
 /// more than `maximumToSkip` bytes in place of a channel frame, and for a change of the raster, the sampling or the
 /// line system. Without it, such bytes throw only when they stand between a picture and further channel frames.
+///
+/// Options are set before the first read, and `preload` reads the first picture.
 class DVEssenceAnalyzer : public AnalyzerFacade<CompoundAnalyzer> {
 public:
     enum Aspect_Ratio { ASPECT_16_9, ASPECT_4_3, ASPECT_FROM_STREAM };

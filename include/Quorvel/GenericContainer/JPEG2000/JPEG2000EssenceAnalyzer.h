@@ -16,6 +16,8 @@ namespace Quorvel::GenericContainer::JPEG2000 {
 /// the constraints of SMPTE ST 429-4 and one whose image has another size than the first. When the codestreams are
 /// fields, `finalize` throws InvalidFormat if their number is odd. A last codestream that is cut short before its EOC
 /// marker is not handed out.
+///
+/// Options are set before the first read, and `preload` reads the first edit unit.
 class JPEG2000EssenceAnalyzer : public AnalyzerFacade<PictureAnalyzer> {
 public:
     /// The values are byte 14 of the essence container label.
