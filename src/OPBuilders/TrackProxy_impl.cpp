@@ -13,6 +13,13 @@ namespace {
 /// The EditRate property has this value until the track has taken the rate of its first clip.
 constexpr EditRate UNKNOWN_RATE(-1);
 
+/// Returns the seconds that the track claims to last, which are negative while that is not known.
+Seconds announcedLengthOf(TimelineTrack const& track)
+{
+    Types::Length const* const duration = sequenceOf(track).duration();
+    return toSeconds(duration ? duration->value() : -1, track.editRate()->value());
+}
+
 } // namespace
 
 TrackProxy_impl::TrackProxy_impl(
@@ -36,11 +43,11 @@ void TrackProxy_impl::addClip(SourcePackage const& package, Track const& track)
 void TrackProxy_impl::addClip(SourcePackage const& package, Track const& track, long long start, long long duration)
 {
     TimelineTrack const& source = checkParameters(track);
-    Types::Length const* const sourceDuration = sequenceOf(source).duration();
-    if (start == 0 && sourceDuration && sourceDuration->value() == duration)
+    Duration const played = duration < 0 ? Duration() : toSeconds(duration, *editRate_);
+    if (start == 0 && (!played || *played == announcedLengthOf(source)))
         return appendClip(package, source, {});
 
-    appendClip(package, source, {start, duration < 0 ? Duration() : toSeconds(duration, *editRate_)});
+    appendClip(package, source, {start, played});
     calculator_.require(OPCalculator::EDIT_ITEMS);
 }
 

@@ -141,6 +141,22 @@ TEST(GenericOPBuilder, ConvertsDurationsToTheMaterialRate)
     }
 }
 
+TEST(GenericOPBuilder, TellsAPartFromTheWholeAtAnyRate)
+{
+    struct Case {
+        long long requested, expected;
+        int itemComplexity;
+    };
+    for (Case const& c : {Case{100, 100, 3}, Case{200, 200, 1}, Case{-1, 200, 1}}) {
+        File file;
+        Rate const materialRate = 50;
+        OPBuilders::TrackProxy& proxy = *file.material.addTrack(0, &materialRate);
+        proxy.addClip(file.source, file.addTrack(audio(), 100, 25), 0, c.requested);
+        EXPECT_THAT(file.updatedPattern(), ElementsAre(c.itemComplexity, 1, 0x01)) << c.requested;
+        EXPECT_EQ(durationOf(*proxy.track()), c.expected) << c.requested;
+    }
+}
+
 TEST(GenericOPBuilder, TheTimecodeSpansAllTracks)
 {
     File file;
