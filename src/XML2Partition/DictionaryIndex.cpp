@@ -36,7 +36,7 @@ DictionaryIndex::DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> 
 {
     for (auto it = dictionary_->metaMetadataSetBegin(); it != dictionary_->metaMetadataSetEnd(); ++it)
         if (it->second.metaAttributeCount() > 0) // The others are the type definitions of RegXML.
-            classes_.try_emplace(utf16Of(it->second.getProperty(L"XMLTagName")), &it->second);
+            add(it->second);
     for (auto it = dictionary_->metaElementBegin(); it != dictionary_->metaElementEnd(); ++it)
         if (hasXMLName(*it->second))
             add(*it->second, properties_);
@@ -47,8 +47,10 @@ DictionaryIndex::DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> 
 
 MetaMetadataSet const* DictionaryIndex::findClass(xercesc::DOMElement const& element) const
 {
-    auto const found = classes_.find(std::u16string_view(element.getLocalName()));
-    return found == classes_.end() ? nullptr : found->second;
+    if (MetaMetadataSet const* const exact = findIn(classes_, element))
+        return exact;
+    auto const [first, end] = classes_.equal_range(std::u16string_view(element.getLocalName()));
+    return first == end ? nullptr : first->second.definition;
 }
 
 MetaElement const* DictionaryIndex::findProperty(xercesc::DOMElement const& element) const
@@ -73,17 +75,26 @@ std::optional<std::u16string> DictionaryIndex::findIdentifier(
     return XMLBuilder::findAttribute(element, identifierURI_.c_str(), qualifiedName);
 }
 
+void DictionaryIndex::add(MetaMetadataSet const& setClass)
+{
+    wchar_t const* uri = L"";
+    setClass.getOptionalProperty(L"XMLNamespaceURI", uri);
+    classes_.emplace(utf16Of(setClass.getProperty(L"XMLTagName")), Entry<MetaMetadataSet>{utf16Of(uri), &setClass});
+}
+
 void DictionaryIndex::add(MetaElement const& definition, Properties& properties)
 {
     std::u16string tag = utf16Of(definition.getProperty(L"XMLTagName"));
-    properties.emplace(std::move(tag), Property{utf16Of(definition.getProperty(L"XMLNamespaceURI")), &definition});
+    properties.emplace(
+        std::move(tag), Entry<MetaElement>{utf16Of(definition.getProperty(L"XMLNamespaceURI")), &definition});
 }
 
-MetaElement const* DictionaryIndex::findIn(Properties const& properties, xercesc::DOMElement const& element)
+template <typename Definition>
+Definition const* DictionaryIndex::findIn(Entries<Definition> const& entries, xercesc::DOMElement const& element)
 {
     std::u16string_view const tag = element.getLocalName();
     std::u16string_view const uri = element.getNamespaceURI() ? element.getNamespaceURI() : u"";
-    for (auto it = properties.lower_bound(tag); it != properties.end() && it->first == tag; ++it)
+    for (auto it = entries.lower_bound(tag); it != entries.end() && it->first == tag; ++it)
         if (it->second.uri == uri)
             return it->second.definition;
     return nullptr;

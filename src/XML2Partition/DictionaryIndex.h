@@ -17,7 +17,7 @@ public:
     /// Throws NotFound when a set class has no "XMLTagName".
     explicit DictionaryIndex(Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
 
-    /// A class is known by its local name alone.
+    /// A class is known by its local name. Where several have the same, that of the element's namespace goes first.
     MetaMetadata::MetaMetadataSet const* findClass(xercesc::DOMElement const& element) const;
 
     /// A property is known by its namespace and its local name.
@@ -33,19 +33,24 @@ public:
         xercesc::DOMElement const& element, char16_t const* qualifiedName) const;
 
 private:
-    struct Property {
+    template <typename Definition>
+    struct Entry {
         std::u16string uri;
-        MetaMetadata::MetaElement const* definition;
+        Definition const* definition;
     };
     /// The key is the local name.
-    using Properties = std::multimap<std::u16string, Property, std::less<>>;
+    template <typename Definition>
+    using Entries = std::multimap<std::u16string, Entry<Definition>, std::less<>>;
+    using Properties = Entries<MetaMetadata::MetaElement>;
 
+    void add(MetaMetadata::MetaMetadataSet const& setClass);
     static void add(MetaMetadata::MetaElement const& definition, Properties& properties);
-    static MetaMetadata::MetaElement const* findIn(Properties const& properties, xercesc::DOMElement const& element);
+    template <typename Definition>
+    static Definition const* findIn(Entries<Definition> const& entries, xercesc::DOMElement const& element);
 
     Templates::SharedPtr<MetaMetadata::Dictionary> dictionary_;
     std::u16string identifierURI_;
-    std::map<std::u16string, MetaMetadata::MetaMetadataSet const*, std::less<>> classes_;
+    Entries<MetaMetadata::MetaMetadataSet> classes_;
     Properties properties_;
     std::unordered_map<MetaMetadata::MetaMetadataSet const*, Properties> declaredProperties_;
 };

@@ -1,3 +1,4 @@
+#include "Fixtures.h"
 #include "Listing.h"
 
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
@@ -156,6 +157,7 @@ TEST_F(SchemaLoaders, RefuseFaultyDeclarations)
             L"SchemeDataMissingException: Type ex:TrackType extends itself"},
         // Sound, however odd
         {{"TrackType", "Track'Type"}, L"", L""},
+        {{"base=\"ex:ObjectType\"", "base=\"t:ObjectType\""}, L"", L""},
         {{"name=\"Track\"", "name=\"Track\" substitutionGroup=\"ex:Track\""}, L"", L""},
     };
     for (auto const& [change, firstFailure, secondFailure] : cases) {
@@ -226,13 +228,15 @@ TEST_F(SchemaLoaders, GiveATagToTheLastPropertyThatClaimsIt)
 
 TEST_F(SchemaLoaders, FindTypesAndReferencesInOtherSchemas)
 {
-    // Two schemas, each with a set named Package. The second one has the type that the sets of the first extend.
+    // Two schemas, each with a set named Package and a type named ObjectType, which the sets of both extend in the
+    // second one.
     std::string const namespaces = "xmlns:other=\"urn:other\" targetNamespace=";
-    std::wstring const example = write(L"example.xsd",
-        {{"targetNamespace=", namespaces}, {"ex:Unknown", "other:Package"},
-            {"base=\"ex:ObjectType\"", "base=\"other:ObjectType\""},
-            {"<xs:complexType name=\"ObjectType\">",
-                "<xs:import namespace=\"urn:other\" schemaLocation=\"other.xsd\"/><xs:complexType name=\"Unused\">"}});
+    std::wstring const example =
+        write(L"example.xsd", {{"targetNamespace=", namespaces}, {"ex:Unknown", "other:Package"},
+                                  {"base=\"ex:ObjectType\"", "base=\"other:ObjectType\""},
+                                  {"<xs:complexType name=\"ObjectType\">",
+                                      "<xs:import namespace=\"urn:other\" "
+                                      "schemaLocation=\"other.xsd\"/><xs:complexType name=\"ObjectType\">"}});
     std::wstring const other =
         write(L"other.xsd", {{"targetNamespace=\"urn:example\"", namespaces + "\"urn:other\""},
                                 {"02.53.01.01.00.00.00.00.00.00.00", "02.53.01.01.00.00.00.00.00.00.0f"}});
@@ -243,6 +247,7 @@ TEST_F(SchemaLoaders, FindTypesAndReferencesInOtherSchemas)
     loader.loadScheme(example.c_str(), dictionary);
     MetaElement const* const source = dictionary.findMetaElementProperty(L"XMLTagName", L"Source").at(0);
     EXPECT_STREQ(source->getProperty(L"UnresolvedMetaMetadataSetsRefs"), L"[Package,urn:other];");
+    EXPECT_STREQ(dictionary.find(key(3))->findMetaAttribute(label(1))->getProperty(L"XMLNamespaceURI"), L"urn:other");
     loader.loadScheme(other.c_str(), dictionary);
     EXPECT_STREQ(source->getProperty(L"UnresolvedMetaMetadataSetsRefs"), L"");
     Visitors::GetMetaElementVisitor<MetaReferenceHolder> reference;

@@ -1,6 +1,7 @@
 #include "Fixtures.h"
 
 #include <Quorvel/Metadata/MetadataKeys.h>
+#include <Quorvel/Metadata/MetadataULs.h>
 #include <Quorvel/Utils/Text.h>
 #include <Quorvel/XML2Partition/XML2Partition.h>
 #include <Support/Essence.h>
@@ -39,6 +40,25 @@ TEST(XMLImport, SkipsWhatItDoesNotKnowAndTakesTheFirstOfTwo)
     EXPECT_EQ(written(*property(*sets[0], L"TrackID").value()), hex("00000002"));
     EXPECT_TRUE(property(*sets[0], L"TrackSegment").empty());
     EXPECT_EQ(sets[0]->invalidSize(), 0);
+}
+
+TEST(XMLImport, TellsClassesOfTheSameNameByTheirNamespace)
+{
+    MetaMetadata::MetaMetadataSet const& standard =
+        *standardDictionary()->findMetaMetadataSetProperty(L"XMLTagName", L"Person").at(0);
+    MetaMetadata::MetaMetadataSet own(KLV::Key(hex("060e2b34 02530101 0e0b0101 01010100").data()));
+    own.addMetaAttribute(standard.findMetaAttribute(Metadata::MetadataULs::instanceUID()));
+    own.addProperty(L"XMLTagName", L"Person");
+    own.addProperty(L"XMLNamespaceURI", L"urn:own");
+    SharedDictionary const dictionary(new MetaMetadata::Dictionary(*standardDictionary()));
+    dictionary->add(own.key(), own);
+
+    auto const keyOf = [&](std::string const& uri) {
+        return imported(document("<Person xmlns='" + uri + "'/>"), dictionary)->begin()->first;
+    };
+    EXPECT_EQ(keyOf("urn:own"), own.key());
+    EXPECT_EQ(keyOf("urn:SMPTE:Groups:MXF"), standard.key());
+    EXPECT_EQ(keyOf("urn:other"), standard.key());
 }
 
 TEST(XMLImport, LinksSetsByAnyTextInEitherOrder)

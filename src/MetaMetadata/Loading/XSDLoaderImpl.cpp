@@ -215,9 +215,10 @@ std::vector<XSDLoaderImpl::Type> XSDLoaderImpl::typesOf(Declaration const& set)
 
 Schema const& XSDLoaderImpl::findSchemaOfBase(std::wstring const& base, Type const& type)
 {
-    if (type.schema->findType(base))
-        return *type.schema;
     std::wstring const uri = type.schema->namespaceOf(base);
+    bool const isInSameSchema = type.schema->findType(base);
+    if (isInSameSchema && uri == targetNamespaceOf(*type.schema))
+        return *type.schema;
     for (Schema const* import : imports_)
         if (targetNamespaceOf(*import) == uri && import->findType(base))
             return *import;
@@ -232,6 +233,8 @@ Schema const& XSDLoaderImpl::findSchemaOfBase(std::wstring const& base, Type con
         if (imports_.back()->findType(base))
             return *imports_.back();
     }
+    if (isInSameSchema) // Its prefix stands for another namespace, where no schema has the type.
+        return *type.schema;
     QUORVEL_THROW(SchemeDataMissingException, L"Type " + base + L", base type for " + type.name + L", was not found");
 }
 

@@ -11,7 +11,7 @@ class Dictionary;
 namespace Quorvel::MetaMetadata::Loading {
 
 /// XSDDictionaryLoader fills a dictionary from an XSD schema of the first generation, as SMPTE ST 434 describes them,
-/// and from all that it imports.
+/// and from all that it imports. A host's own schema that imports mxf-groups.xsd needs XSDDictionaryLoader2.
 class XSDDictionaryLoader {
 public:
     QUORVEL_CLASS_ALLOCATION;
