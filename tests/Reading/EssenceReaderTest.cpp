@@ -1,6 +1,7 @@
 #include "MadeFile.h"
 
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Support/GrowingSource.h>
 #include <Support/Paths.h>
 
 namespace Quorvel::Tests {
@@ -320,6 +321,34 @@ TEST(EssenceReader, SeeksOnlyToTheStartWhenAContainerHasNoIndex)
         auto const essence = header.essence(reader);
         EXPECT_EQ(essence->seek({1, 25}), row.isSeekable);
         EXPECT_TRUE(essence->seek(0));
+    }
+}
+
+TEST(EssenceReader, SeeksInClipsThatFollowOneAnother)
+{
+    constexpr std::uint32_t OTHER_SID = 7, OTHER_INDEX_SID = 8;
+    Segment const index{.editUnitByteCount = KL + 1};
+    Segment const otherIndex{.editUnitByteCount = KL + 1, .bodySID = OTHER_SID, .indexSID = OTHER_INDEX_SID};
+    MadeFile const made{{{}, {packets(PICTURE, {"a", "b"}), index.bytes()},
+        {packets(PICTURE, {"c", "d"}), otherIndex.bytes(), OTHER_SID, {}, 0, OTHER_INDEX_SID}, {}}};
+    MadeHeader header;
+    auto const* const source = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}});
+    auto const* const other = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}}, OTHER_SID, OTHER_INDEX_SID);
+    header.addMaterialTrack({{source, 1, 0, 2}, {other, 1, 0, 2}, {source, 1, 0, 2}});
+
+    Bytes const bytes = made.bytes();
+    for (std::size_t const sizeWhenOpened : {bytes.size(), made.offsets()[3]}) {
+        SCOPED_TRACE(sizeWhenOpened);
+        GrowingSource file(bytes, {sizeWhenOpened, bytes.size()});
+        MXFIO::Reader2 reader(file, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+        auto const essence = header.essence(reader);
+        file.grow();
+        essence->loadLastPartition();
+        EXPECT_EQ(essence->duration(), Fraction(6, 25));
+        for (int start = 0; start < 6; ++start) {
+            ASSERT_TRUE(essence->seek({start, 25})) << start;
+            EXPECT_EQ(joinedBytes(readAll(*essence)), std::string("abcdab").substr(start));
+        }
     }
 }
 

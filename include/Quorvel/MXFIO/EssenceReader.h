@@ -65,9 +65,10 @@ public:
     /// source. At most `maximumToSkip` bytes that are no KLV packet are passed over; more throw KeyNotFound.
     void nextElementEditUnit(std::uint64_t maximumToSkip, ElementEditUnit& unit);
     /// Moves every track to where its decoding must start for that time. A time within an edit unit leads to the start
-    /// of that, so sound may begin up to a frame early. A track that has ended before delivers nothing. Returns false
-    /// for a time beyond the indexable duration, which changes nothing, when a track cannot get there, and when all
-    /// have ended. Other tracks have moved by then, so the host must seek again or rewind before it reads on.
+    /// of that, so sound may begin up to a frame early; where a track counts samples, it leads to the nearest one. A
+    /// track that has ended before delivers nothing. Returns false for a time beyond the indexable duration, which
+    /// changes nothing, when a track cannot get there, and when all have ended. Other tracks have moved by then, so the
+    /// host must seek again or rewind before it reads on.
     ///
     /// While the header metadata are open, or with `readRollout`, nothing tells where a track ends. A seek behind the
     /// end of the shortest one may then return false too. In file order a seek to the very end returns true, but
@@ -79,8 +80,8 @@ public:
     Templates::Rational<long long> position() const { return position_; }
     /// Returns -1/1 when the duration is unknown, as in a file that was written to a pipe.
     Templates::Rational<long long> duration() const { return duration_; }
-    /// Returns the time up to which `seek` can go, or -1/1 when that is unknown. In a file that grows it lies some
-    /// seconds before the end.
+    /// Returns the time up to which `seek` can go, which is 0 when the container has no index, or -1/1 when it is
+    /// unknown. In a file that grows it lies some seconds before the end.
     Templates::Rational<long long> indexableDuration() const { return indexableDuration_; }
     /// Takes the durations anew from a file that grows.
     void refreshSource();
@@ -92,7 +93,8 @@ public:
     /// Returns the TrackIDs in the order in which the tracks deliver, which is that of the content package.
     std::vector<std::uint32_t> essenceTrackIDs() const;
 
-    /// Returns false, and keeps the mode, when the package has more than one essence container.
+    /// Returns false, and keeps the mode, when the package has more than one essence container. A host that has begun
+    /// to read must seek or rewind after a change, since essence may come twice otherwise.
     bool indexTableHandlingMode(IndexTableHandlingMode mode);
     /// Makes each packet of clip-wrapped and custom-wrapped essence last one edit unit of this rate. At first that is
     /// the rate of the first track, so sound on its own may come one sample at a time.

@@ -149,17 +149,29 @@ void EssenceReader::takeDurationsFromContainers()
 {
     if (containers_.empty())
         return;
+    // The clips of several containers may follow one another, and then end later than any container.
+    auto const endOf = [&](ContentStorageReader const& container, Seconds const& editUnits) {
+        Seconds const containerDuration = editUnits2Seconds(editUnits, container.editRate());
+        Seconds end = containerDuration;
+        if (containers_.size() > 1)
+            for (TrackReader const& track : tracks_)
+                end = std::max(end, track.endOfClips(container, containerDuration));
+        return end;
+    };
     Seconds duration = -1;
     indexableDuration_ = -1;
+    bool areComplete = true;
     for (auto const& [packageUID, container] : containers_) {
         durationFollowsContainer_ |= container->streamingMode();
         container->refreshSource();
-        duration = std::max(duration, editUnits2Seconds(container->duration(), container->editRate()));
-        indexableDuration_ =
-            std::max(indexableDuration_, editUnits2Seconds(container->indexableDuration(), container->editRate()));
+        areComplete &= !container->streamingMode();
+        duration = std::max(duration, endOf(*container, container->duration()));
+        indexableDuration_ = std::max(indexableDuration_, endOf(*container, container->indexableDuration()));
     }
     if (durationFollowsContainer_)
         duration_ = duration;
+    if (containers_.size() > 1 && areComplete)
+        indexableDuration_ = duration_;
 }
 
 std::uint32_t EssenceReader::essenceTracks() const { return static_cast<std::uint32_t>(tracks_.size()); }

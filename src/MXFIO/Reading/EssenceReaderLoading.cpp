@@ -137,7 +137,8 @@ void EssenceReader::PackageLoader::addClip(SourceClip const& clip, Timeline& tim
         if (owner_.masterEditRate_ > 0)
             reader->masterEditRate(owner_.masterEditRate_);
         if (takeElement(*container, reader->trackNumber(), timeline))
-            timeline.clips.push_back({position, std::max(start, 0LL), std::move(reader), container});
+            timeline.clips.push_back(
+                {position, std::max(start, 0LL), readsToEnd ? -1 : length, std::move(reader), container});
     }
     timeline.end = timeline.end + std::max(length, 0LL);
 }
@@ -207,6 +208,7 @@ EssenceReader::EssenceReader(Reader& reader, Preface const& preface, GenericPack
       package_(package)
 {
     PackageLoader loader(*this, preface, scanContainerSize, std::move(profile));
+    bool const wasUnfinished = loader.sourceIsUnfinished(); // The rest may arrive while the containers are opened.
     loader.loadTracks();
     QUORVEL_ENFORCE(
         InvalidValue, masterEditRate_ != 0, "masterEditPeriod_ != 0", "Package does not have valid Essence Tracks.");
@@ -215,7 +217,7 @@ EssenceReader::EssenceReader(Reader& reader, Preface const& preface, GenericPack
     });
 
     durationFollowsContainer_ |= duration_ < 0;
-    durationsAreProvisional_ = containers_.size() == 1 || durationFollowsContainer_ || loader.sourceIsUnfinished();
+    durationsAreProvisional_ = containers_.size() == 1 || durationFollowsContainer_ || wasUnfinished;
     if (containers_.size() > 1)
         indexableDuration_ = duration_;
     refreshSource();

@@ -17,6 +17,22 @@ EssenceReader::TrackReader::TrackReader(
 {
 }
 
+auto EssenceReader::TrackReader::endOfClips(
+    ContentStorageReader const& container, Seconds const& containerDuration) const -> Seconds
+{
+    Seconds end = -1;
+    for (Clip const& clip : clips_) {
+        if (clip.container != &container)
+            continue;
+        Seconds played = containerDuration - editUnits2Seconds(clip.sourceStart, editRate_);
+        if (clip.length >= 0)
+            played = std::min(played, editUnits2Seconds(clip.length, editRate_));
+        if (played > 0)
+            end = std::max(end, editUnits2Seconds(clip.start, editRate_) + played);
+    }
+    return end;
+}
+
 void EssenceReader::TrackReader::enterClip(std::size_t clip)
 {
     currentClip_ = clip;

@@ -14,6 +14,8 @@ public:
         long long start;
         /// It plays the source track from this place on, in edit units of the same rate.
         long long sourceStart;
+        /// It lasts this many edit units. With -1 it goes on to the end of its container.
+        long long length;
         std::unique_ptr<ElementReader> reader;
         ContentStorageReader* container;
     };
@@ -30,6 +32,9 @@ public:
     bool isExhausted() const { return isExhausted_; }
     void markExhausted() { isExhausted_ = true; }
     Seconds const& position() const { return position_; }
+    /// Returns the time at which the last clip of the container ends when that has so many seconds, or -1 when none has
+    /// begun.
+    Seconds endOfClips(ContentStorageReader const& container, Seconds const& containerDuration) const;
 
     /// Fills in the next unit, and returns false when the last clip has no more. With `countsRollout` the edit units
     /// behind the end of the last clip count in the unit's duration.
