@@ -50,7 +50,8 @@ public:
         std::uint16_t displayGopPosition = 0;
         bool closedGop = true;
         /// The element is presented this many seconds later than its content package. When this is negative, as with
-        /// compressed sound, it counts from the end of the edit unit `position`.
+        /// compressed sound, it counts from the end of the edit unit `position`, but in clip wrapping always from the
+        /// start.
         Templates::Rational<long long> posTableOffset;
 
         void reset() { *this = EditUnit(); }

@@ -27,7 +27,8 @@ class Track;
 // Tracks
 
 /// These functions judge a track by the data definition of its sequence. Essence is picture, sound or data. A null
-/// track is neither an essence nor a timecode track.
+/// track is neither an essence nor a timecode track. Neither is a track that an editor has labelled as in AAF, so the
+/// functions that look for essence or a timecode in a package pass over it.
 bool isEssenceTrack(Track const* track);
 bool isEssenceDataDefinition(Types::UniversalLabel const& label);
 bool isTimeCodeTrack(Track const* track);
@@ -67,6 +68,7 @@ Templates::Rational<long long> packageDurationInSeconds(GenericPackage const& pa
 
 /// Returns the duration of the package in frames of its timecode track.
 Utils::TimeCode packageDurationAsTimeCode(GenericPackage const& package);
+/// Returns the start of the first timecode component. Where the timecode jumps, the track has one for each stretch.
 Utils::TimeCode startTimecode(GenericPackage const& package);
 /// Returns the DropFrame property of the track's first component. Throws InvalidFormat when that is no timecode
 /// component or lacks the property.

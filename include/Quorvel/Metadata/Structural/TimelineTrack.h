@@ -13,7 +13,8 @@ public:
     virtual Types::Rational const* editRate() const;
     virtual void editRate(Types::Rational const* value);
 
-    /// Returns how many edit units of the essence come before position 0.
+    /// Returns how many edit units of the essence come before position 0. They are the precharge; clips and timecodes
+    /// begin at position 0.
     virtual Types::Position const* origin() const;
     virtual void origin(Types::Position const* value);
 
