@@ -146,13 +146,13 @@ TEST_F(Editing, CorrectsPictures)
     std::string const luminance("\0\4\0\x98\x96\x80", 6); // the length and the value
     EXPECT_NE(readString(file_).find(luminance), std::string::npos);
 
-    for (auto const& [numerator, denominator] : {std::pair(-16, 9), std::pair(16, 0), std::pair(0, 0)})
+    for (auto const& ratio : {std::pair(-16, 9), std::pair(16, 0), std::pair(0, 0)})
         EXPECT_ANY_THROW(static_cast<void>(Jobs::correctPictures(path, dictionary,
             [&](auto& pictures) {
-                Types::Rational const impossible(numerator, denominator);
+                Types::Rational const impossible(ratio.first, ratio.second);
                 pictures.aspectRatio(&impossible);
             })))
-            << numerator << "/" << denominator;
+            << ratio.first << "/" << ratio.second;
     EXPECT_ANY_THROW(static_cast<void>(Jobs::correctPictures(path, dictionary, [](auto& pictures) {
         Types::UInt8 const impossible(0);
         pictures.fieldDominance(&impossible);
