@@ -1,6 +1,7 @@
 // Writes an AS-11 file for the UK DPP, and its side-car. Frameworks.cpp has the values that describe the programme.
 
 #include "../Host.h"
+#include "../jobs/Delivering.h"
 #include "Frameworks.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
@@ -103,7 +104,7 @@ long long writeProgramme(Job const& job, Dictionary const& dictionary)
     while (creator->writeUnit() != MXFIO::Creator::BEFORE_FOOTER) {
     }
     long long const frames = Utils::Time::convertSecondsToEditUnit(packageDurationInSeconds(filePackage), rate);
-    describePart(*creator, static_cast<unsigned long long>(frames));
+    Jobs::addParts(*creator, {{0, frames}});
 
     while (creator->writeUnit() != MXFIO::Creator::FINISHED) {
     }
