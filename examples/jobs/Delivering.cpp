@@ -105,19 +105,10 @@ Metadata::Element const& find(Metadata::PartitionMetadata const& metadata, KLV::
     return *frameworkWith(metadata, property).find(UniversalLabel(property));
 }
 
-void setProperties(Metadata::PartitionMetadata const& metadata, std::vector<AS11Property> const& properties)
-{
-    std::set<KLV::Key> keys;
-    for (AS11Property const& property : properties) {
-        if (!keys.insert(property.key).second)
-            throw std::runtime_error(nameOf(find(metadata, property.key)) + " is set twice.");
-        setProperty(frameworkWith(metadata, property.key), UniversalLabel(property.key), *property.value);
-    }
-}
-
 constexpr std::size_t LONGEST_TEXT = 127;
 constexpr std::size_t LONGEST_SYNOPSIS = 250;
 
+/// Throws for a text that a broadcaster refuses.
 void checkText(std::string const& name, std::wstring const& text, std::size_t limit)
 {
     if (text.empty())
@@ -126,13 +117,17 @@ void checkText(std::string const& name, std::wstring const& text, std::size_t li
         throw std::runtime_error(name + " has more than " + std::to_string(limit) + " characters.");
 }
 
-/// Throws for texts that a broadcaster refuses.
-void checkTexts(MetadataSet const& framework)
+void setProperties(Metadata::PartitionMetadata const& metadata, std::vector<AS11Property> const& properties)
 {
-    for (auto const& [label, element] : framework)
-        if (auto const* const text = dynamic_cast<Text const*>(element->value()))
-            checkText(nameOf(*element), text->value(),
-                label == UniversalLabel(ukdpp_synopsis()) ? LONGEST_SYNOPSIS : LONGEST_TEXT);
+    std::set<KLV::Key> keys;
+    for (auto const& [key, value] : properties) {
+        std::string const name = nameOf(find(metadata, key));
+        if (!keys.insert(key).second)
+            throw std::runtime_error(name + " is set twice.");
+        if (auto const* const text = dynamic_cast<Text const*>(value.get()))
+            checkText(name, text->value(), key == ukdpp_synopsis() ? LONGEST_SYNOPSIS : LONGEST_TEXT);
+        setProperty(frameworkWith(metadata, key), UniversalLabel(key), *value);
+    }
 }
 
 /// The creator sets these, from the other members of the programme.
@@ -368,13 +363,13 @@ std::unique_ptr<AS11Creator> sdCreator(std::wstring const& pictureFile, std::vec
     return creator;
 }
 
-bool isShape(Types::Rational const& ratio, int width, int height)
+bool isShape(Types::Rational const* ratio, int width, int height)
 {
-    return Rate(ratio.numerator(), ratio.denominator()) == Rate(width, height);
+    return ratio && Rate(ratio->numerator(), ratio->denominator()) == Rate(width, height);
 }
 
 /// Returns the format that a picture ratio has in a frame. Throws when the frame is made for another ratio.
-AFD activeFormatOf(Types::Rational const& pictureRatio, bool isWideFrame)
+AFD activeFormatOf(Types::Rational const* pictureRatio, bool isWideFrame)
 {
     if (isShape(pictureRatio, 4, 3))
         return isWideFrame ? AFD_9_16_9 : AFD_9_4_3;
@@ -398,13 +393,13 @@ AFD checkPictures(Metadata::PartitionMetadata const& metadata, Programme const& 
             continue;
         if (*pictures->pictureEssenceCoding() != (programme.isHD ? AVC_INTRA_100() : D10_50()))
             throw std::runtime_error("The pictures are not those of the UK DPP.");
-        Types::Rational const& frame = *pictures->aspectRatio();
+        Types::Rational const* const frame = pictures->aspectRatio();
         bool const isWideFrame = isShape(frame, 16, 9);
         if (!isWideFrame && !isShape(frame, 4, 3))
             throw std::runtime_error("The aspect ratio of the pictures is neither 16:9 nor 4:3.");
         if (!programme.activeFormat) {
             auto const* const ratio = find(metadata, ukdpp_picture_ratio()).value();
-            return activeFormatOf(dynamic_cast<Types::Rational const&>(*ratio), isWideFrame);
+            return activeFormatOf(dynamic_cast<Types::Rational const*>(ratio), isWideFrame);
         }
         if (((*programme.activeFormat & WIDE_FRAME_BIT) != 0) != isWideFrame)
             throw std::runtime_error("The pictures have another aspect ratio than the active format.");
@@ -450,8 +445,6 @@ FPA_PASS checkDescription(Metadata::PartitionMetadata const& metadata, Programme
         else if (isSetByCreator(UniversalLabel(property.key)))
             throw std::runtime_error(nameOf(find(metadata, property.key)) + " follows from the rest of the programme.");
     }
-    checkTexts(frameworkOf(metadata, as11CoreFramework()));
-    checkTexts(frameworkOf(metadata, ukdpp_framework()));
     checkIsComplete(metadata);
     return flashTest;
 }
@@ -509,8 +502,6 @@ Notes correctDescription(
 {
     return edit(programme, dictionary, [&](HeaderMetadata const& metadata) {
         setProperties(*metadata, properties);
-        checkTexts(frameworkOf(*metadata, as11CoreFramework()));
-        checkTexts(frameworkOf(*metadata, ukdpp_framework()));
         auto const* const title = find(*metadata, as11ProgrammeTitle()).value();
         materialPackageOf(metadata.get()).packageName(dynamic_cast<Text const*>(title));
     });
