@@ -165,8 +165,8 @@ std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
 /// Returns null for an unknown kind.
 Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate const& rate, unsigned char scheme)
 {
-    if (kind == L"m2v")
-        return make<MPEG2Analyzer>(scheme, stream, /*d10*/ false, FIRST_VIDEO_STREAM_ID);
+    if (kind == L"m2v" || kind == L"d10")
+        return make<MPEG2Analyzer>(scheme, stream, kind == L"d10", FIRST_VIDEO_STREAM_ID);
     if (kind == L"h264" || kind == L"avc-intra")
         return avc(stream, rate, scheme, kind == L"avc-intra");
     if (kind == L"m4v")

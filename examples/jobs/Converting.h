@@ -20,7 +20,7 @@ inline constexpr unsigned char CLIP_WRAPPING = 2;
 ///
 /// | Kind | Essence |
 /// |---|---|
-/// | m2v | MPEG-1 and MPEG-2 video |
+/// | m2v, d10 | MPEG-1 and MPEG-2 video. The second kind throws where a stream is not D-10, and labels it so. |
 /// | h264, avc-intra | H.264 byte streams. The second kind throws where a stream is not AVC-Intra, and labels it so. |
 /// | m4v | MPEG-4 visual |
 /// | vc3 | VC-3, also known as DNxHD |

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <stdexcept>
 
 namespace Jobs {
 
@@ -51,6 +52,16 @@ Notes WatchedAnalyzer::notes() const
     return notes;
 }
 
+Notes WatchedAnalyzer::checkEnd(std::string const& name)
+{
+    std::uint64_t const unused = unusedBytes();
+    if (unused > largestEditUnit_)
+        throw std::runtime_error(name + " is damaged " + inSeconds(essenceSeconds_) + " behind its start.");
+    if (unused == 0)
+        return {};
+    return {name + " ends with " + std::to_string(unused) + " bytes that are no whole frame. They were left out."};
+}
+
 template <typename Operation>
 bool WatchedAnalyzer::watch(Operation operation)
 {
@@ -82,19 +93,20 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
     return true;
 }
 
-/// Counts the jumps as the container does.
+/// Compares the timecode with that which the container expects.
 void WatchedAnalyzer::followTimecode(Utils::TimeCode const& timecode)
 {
-    if (lastStart_.isDefined()) {
-        Seconds const elapsed = (essenceSeconds_ - lastStartTime_) * Seconds(editRate());
-        long long const frames = (elapsed.numerator() + elapsed.denominator() - 1) / elapsed.denominator();
-        long long const lead = (lastStart_ + frames).toFrameCounter() - timecode.toFrameCounter();
-        if (lead == 0 || lead == 1) // `frames` is rounded up.
-            return;
-    }
-    timecodeJumps_ += essenceSeconds_ > 0; // The essence may also begin without a timecode.
-    lastStart_ = timecode;
-    lastStartTime_ = essenceSeconds_;
+    if (timecodeJump_)
+        return;
+    if (essenceSeconds_ == 0)
+        firstTimecode_ = timecode;
+    Seconds const elapsed = essenceSeconds_ * Seconds(editRate());
+    long long const frames = (elapsed.numerator() + elapsed.denominator() - 1) / elapsed.denominator();
+    // The essence may also begin without a timecode. `frames` is rounded up.
+    long long const lead =
+        firstTimecode_.isDefined() ? (firstTimecode_ + frames).toFrameCounter() - timecode.toFrameCounter() : -1;
+    if (lead != 0 && lead != 1)
+        timecodeJump_ = essenceSeconds_;
 }
 
 bool WatchedAnalyzer::done()

@@ -5,6 +5,7 @@
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace Jobs {
@@ -44,11 +45,13 @@ public:
     bool hasFailed() const { return hasFailed_; }
     /// Reads the stream to its end, and returns how many of its bytes have come into no edit unit.
     std::uint64_t unusedBytes();
+    /// Is called when the essence has ended. Throws when more than a part of an edit unit follows, since the stream is
+    /// damaged then. `name` is that of the track.
+    Notes checkEnd(std::string const& name);
     /// Returns what the analyzer and its stream have to tell, if they are `Noting`.
     Notes notes() const;
-    std::uint64_t largestEditUnit() const { return largestEditUnit_; }
-    /// Returns how often the timecode of the essence does not follow from that before.
-    int timecodeJumps() const { return timecodeJumps_; }
+    /// Returns the first time at which the timecode of the essence does not follow from that before.
+    std::optional<Seconds> const& timecodeJump() const { return timecodeJump_; }
 
     bool nextEditUnit(Quorvel::GenericContainer::EditUnit& unit) override;
     bool done() override;
@@ -107,9 +110,8 @@ private:
     bool hasFailed_ = false;
     unsigned int editUnitsInGroup_ = 1;
     std::optional<Seconds> timeOfDay_;
-    Quorvel::Utils::TimeCode lastStart_; // The timecode runs evenly from here on, which it reaches at that time.
-    Seconds lastStartTime_;
-    int timecodeJumps_ = 0;
+    Quorvel::Utils::TimeCode firstTimecode_;
+    std::optional<Seconds> timecodeJump_;
 };
 
 /// Returns the analyzer that a WatchedAnalyzer stands for, or else the analyzer itself.

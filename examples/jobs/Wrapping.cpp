@@ -37,7 +37,8 @@ unsigned char frameRateOf(Rate const& rate)
 
 bool dropsFrames(Rate const& rate) { return rate == Rate(30000, 1001) || rate == Rate(60000, 1001); }
 
-/// Returns the same time of day at another rate.
+} // namespace
+
 Utils::TimeCode atRate(Utils::TimeCode time, Rate const& rate)
 {
     long long const frameRate = frameRateOf(rate);
@@ -52,8 +53,6 @@ Utils::TimeCode atRate(Utils::TimeCode time, Rate const& rate)
     }
     return converted;
 }
-
-} // namespace
 
 void startAt(SourcePackage const& source, Utils::TimeCode const& start)
 {
@@ -72,7 +71,6 @@ void startAt(SourcePackage const& source, Utils::TimeCode const& start)
 
 namespace {
 
-constexpr int SECONDS_PER_PARTITION = 10;
 constexpr unsigned int TIMECODE_TRACK_ID = 1;
 /// An analyzer may make several tracks, so the IDs of two analyzers lie this far apart.
 constexpr unsigned int TRACK_ID_STEP = 256;
@@ -82,7 +80,7 @@ struct NewFile {
     HeaderMetadata metadata;
     std::function<void()> update; // This owns the builder.
     Container container;
-    Seconds secondsPerPartition = SECONDS_PER_PARTITION; // 0 stands for a single partition.
+    Seconds secondsPerPartition;
     /// Each partition has the index of the essence before it. A clip is never cut, so its index stands in the footer.
     MXFIO::IndexTableGeneration indexInBody = MXFIO::INDEX_NEW_SEGMENTS;
     std::shared_ptr<OPAtomBuilder> opAtomBuilder = nullptr;
@@ -131,8 +129,9 @@ Container makeContainer(
         GenericContainer::Multiplexer::Mux mux(
             metadata, label, options.rate, /*packageUID*/ nullptr, 0, TIMECODE_TRACK_ID, TRACK_ID_STEP, TRACK_ID_STEP);
         setTimecode(mux);
+        mux.kagSize(options.kagSize);
         for (Analyzer const& analyzer : analyzers)
-            mux.addAnalyzer(analyzer, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
+            mux.addAnalyzer(analyzer, options.padsElements, /*temporalOffset*/ 0, /*precharge*/ false);
         return mux.commit();
     }
     Rate const rate = groupSamples(*analyzers.at(0), options);
@@ -172,12 +171,12 @@ NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dicti
                 application.version.c_str(), application.productUID, nullptr, nullptr, FORMAT_VERSION);
         file.metadata = file.opAtomBuilder->metadata();
         file.update = [atom = file.opAtomBuilder] { atom->update(); };
-        file.secondsPerPartition = 0;
     } else {
         builder = newFile(dictionary, application);
         file.metadata = builder->metadata();
         file.update = [builder] { builder->update(); };
     }
+    file.secondsPerPartition = isOPAtom(options.layout) ? 0 : options.secondsPerPartition;
     if (isClip(options.layout))
         file.indexInBody = MXFIO::INDEX_NONE;
     file.container = makeContainer(file.metadata, analyzers, options);
@@ -411,12 +410,8 @@ Notes compare(WatchedAnalyzer& track, std::string const& name, Seconds const& du
     else if (missing >= editUnit)
         notes.push_back(name + " ends " + inSeconds(missing) + " before the file. It was filled up.");
 
-    std::uint64_t const unused = goesOn ? 0 : track.unusedBytes();
-    if (unused > track.largestEditUnit())
-        throw std::runtime_error(name + " is damaged " + inSeconds(track.essenceSeconds()) + " behind its start.");
-    if (unused > 0)
-        notes.push_back(
-            name + " ends with " + std::to_string(unused) + " bytes that are no whole frame. They were left out.");
+    if (!goesOn)
+        notes.append(track.checkEnd(name));
     notes.append(track.notes());
     return notes;
 }
@@ -427,10 +422,10 @@ Notes compare(Tracks const& tracks, std::vector<Seconds> const& durations, WrapO
     Notes notes;
     for (std::size_t i = 0; i < tracks.watched.size(); ++i)
         notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), durations[i], options));
-    int const jumps = tracks.watched.empty() ? 0 : tracks.watched[0]->timecodeJumps();
-    if (jumps > 0 && !options.keepsTimecodeJumps)
-        notes.push_back("The timecode jumps " + (jumps == 1 ? "once" : std::to_string(jumps) + " times") +
-                        ". That of the file runs on evenly from its start.");
+    auto const jump = tracks.watched.empty() ? std::nullopt : tracks.watched[0]->timecodeJump();
+    if (jump && !options.keepsTimecodeJumps)
+        notes.push_back(
+            "The timecode jumps " + inSeconds(*jump) + " behind its start. That of the file runs on evenly.");
     return notes;
 }
 

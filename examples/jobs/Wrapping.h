@@ -30,12 +30,18 @@ struct WrapOptions {
     /// Essence without a timecode of its own starts here. When this is undefined, it starts when its sound was
     /// recorded, as a broadcast WAVE tells, or else at 10:00:00:00.
     Quorvel::Utils::TimeCode start = {};
-    /// With true the source package keeps the timecodes of all recordings where the essence has several. See Mux.h.
+    /// With true the source package keeps the timecodes of all recordings where the essence has several. A timecode
+    /// that stands still then throws. See Mux.h.
     bool keepsTimecodeJumps = false;
     /// Sets what the analyzers cannot know, such as colours, in the package that describes the essence.
     std::function<void(Quorvel::Metadata::Structural::SourcePackage& source)> describe = nullptr;
     /// The number of bytes in a clip, which only sinks that cannot seek need to know in advance.
     std::uint64_t clipLength = 0;
+    // These are for frame wrapping: the KLV alignment grid, whether elements are filled up to the largest size, and how
+    // long a partition is, where 0 stands for a single one.
+    unsigned int kagSize = 1;
+    bool padsElements = false;
+    Seconds secondsPerPartition = 10;
 };
 
 /// Writes an MXF file with a track for each analyzer. It lasts as long as its pictures, or else as the longest of its
@@ -69,6 +75,9 @@ HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, Quorvel::DataIO:
 
 /// Lets `wrap` know what an analyzer of your own reads. The stream must have nothing but essence.
 Analyzer watch(Analyzer const& analyzer, Bytes const& stream);
+
+/// Returns the same time of day at another rate. At 29.97 and 59.94 frames per second it drops frames.
+Quorvel::Utils::TimeCode atRate(Quorvel::Utils::TimeCode time, Rate const& rate);
 
 /// Changes the start timecode of a package. A start of another frame rate becomes the same time of day at that of the
 /// package. Sound that counts samples has no timecode there.

@@ -1,0 +1,305 @@
+#include "Sound.h"
+
+#include "Converting.h"
+#include "WatchedAnalyzer.h"
+
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Essence/Converters/S331MMux.h>
+#include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
+#include <Quorvel/Essence/Wave/WaveWriter.h>
+#include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
+#include <Quorvel/Metadata/Structural/Wrappings.h>
+#include <Quorvel/Utils/Text.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <memory>
+#include <numeric>
+#include <stdexcept>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::GenericContainer;
+
+// WAVE files
+
+namespace {
+
+long long roundedUp(Seconds const& number)
+{
+    return (number.numerator() + number.denominator() - 1) / number.denominator();
+}
+
+/// A WAVE file whose next byte is the first of its sound.
+class WaveFile final : public Essence::Converters::S331MMuxHelpers::PCMWaveReader {
+public:
+    explicit WaveFile(std::wstring const& path)
+        : PCMWaveReader(openFile(path.c_str())),
+          name(Utils::wstringToString(path))
+    {
+        if (!preload() || sampleSize() < 2 || sampleSize() > 4)
+            throw std::runtime_error(name + " has no PCM of 16 to 32 bits.");
+        gotoNextDataChunk();
+    }
+
+    int sampleSize() const { return numberBlockAlign() / numberOfChannels(); }
+    Seconds duration(std::uint64_t bytes) const
+    {
+        return Seconds(static_cast<long long>(bytes / numberBlockAlign()), samplesPerSecond());
+    }
+    /// The header promises more sound than the file has.
+    bool isCutShort() const { return dataSize() != Essence::Wave::UNKNOWN_CHUNK_SIZE && remainingData() > 0; }
+
+    std::string const name;
+    std::string broadcastExtension;
+
+private:
+    void handleBroadcastExtensionChunk(std::uint64_t chunkLength) override
+    {
+        auto const chunk = reader().readAligned(chunkLength);
+        if (!dataChunkFound())
+            broadcastExtension.assign(chunk->data(), chunk->data() + chunk->size());
+    }
+};
+
+class Writer final : public Essence::Wave::WaveWriter {
+public:
+    Writer(DataIO::DataSink& sink, WaveFile const& format, int sampleSize, std::size_t channelCount)
+        : WaveWriter(sink, static_cast<std::uint16_t>(8 * sampleSize), format.samplesPerSecond(),
+              static_cast<std::uint16_t>(channelCount), Essence::Wave::FORMAT_TAG_PCM),
+          broadcastExtension_(format.broadcastExtension)
+    {
+    }
+
+private:
+    void writeAdditionalChunks() override
+    {
+        if (broadcastExtension_.empty())
+            return;
+        writeChunkHeader("bext", static_cast<std::uint32_t>(broadcastExtension_.size()));
+        sink().write(reinterpret_cast<std::uint8_t const*>(broadcastExtension_.data()), broadcastExtension_.size());
+    }
+
+    std::uint32_t headerSize() const override
+    {
+        constexpr int CHUNK_HEADER_SIZE = 8;
+        auto const size = static_cast<std::uint32_t>(broadcastExtension_.size());
+        return WaveWriter::headerSize() + (size > 0 ? CHUNK_HEADER_SIZE + size + size % 2 : 0);
+    }
+
+    std::string const broadcastExtension_;
+};
+
+std::unique_ptr<DataIO::Slice> zeros(std::uint64_t size)
+{
+    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
+    std::fill_n(memory.block()->buffer(), size, 0);
+    return std::make_unique<DataIO::Slice>(memory.block());
+}
+
+/// Takes some of the channels, and the upper bytes of their samples.
+std::unique_ptr<DataIO::Slice> convert(
+    DataIO::Slice const& sound, WaveFile const& format, std::vector<int> const& channels, int sampleSize)
+{
+    int const oldSize = format.sampleSize();
+    int const kept = std::min(oldSize, sampleSize);
+    std::uint64_t const count = sound.size() / format.numberBlockAlign();
+    auto converted = zeros(count * channels.size() * sampleSize);
+    std::uint8_t* to = converted->data();
+    for (std::uint8_t const* frame = sound.data(); frame != sound.data() + count * format.numberBlockAlign();
+         frame += format.numberBlockAlign())
+        for (int const channel : channels) {
+            std::memcpy(to + sampleSize - kept, frame + (channel + 1) * oldSize - kept, kept);
+            to += sampleSize;
+        }
+    return converted;
+}
+
+/// Copies as many sample frames as there are, but at most `count`, and returns their number.
+long long copy(Templates::SharedPtr<WaveFile> const& file, std::vector<int> const& channels, int sampleSize,
+    long long count, Essence::Wave::WaveWriter& writer)
+{
+    constexpr long long FRAMES_AT_ONCE = 8192;
+    int const frameSize = file->numberBlockAlign();
+    DataIO::SliceReader sound(file);
+    long long copied = 0;
+    while (copied < count && sound.hasData(frameSize)) {
+        auto const piece = sound.nextSliceAligned(std::min(count - copied, FRAMES_AT_ONCE) * frameSize, frameSize);
+        writer.write(*convert(*piece, *file, channels, sampleSize));
+        copied += static_cast<long long>(piece->size() / frameSize);
+    }
+    return copied;
+}
+
+void writeSilence(long long frameCount, std::uint64_t frameSize, Essence::Wave::WaveWriter& writer)
+{
+    constexpr long long FRAMES_AT_ONCE = 8192;
+    for (; frameCount > 0; frameCount -= FRAMES_AT_ONCE)
+        writer.write(*zeros(std::min(frameCount, FRAMES_AT_ONCE) * frameSize));
+}
+
+/// Returns the bytes of a sample that hold those of all files. Throws when the files do not go together.
+int commonSampleSize(std::vector<Sound> const& parts, WaveFile const& first, std::vector<int> const& channels)
+{
+    int size = 0;
+    for (Sound const& part : parts) {
+        WaveFile const file(part.file);
+        if (file.samplesPerSecond() != first.samplesPerSecond())
+            throw std::runtime_error(file.name + " has another sampling rate than " + first.name + ".");
+        if (channels.empty() && file.numberOfChannels() != first.numberOfChannels())
+            throw std::runtime_error(file.name + " has another number of channels than " + first.name + ".");
+        for (int const channel : channels)
+            if (channel < 0 || channel >= file.numberOfChannels())
+                throw std::runtime_error(file.name + " has no channel " + std::to_string(channel) + ".");
+        size = std::max(size, file.sampleSize());
+    }
+    return size;
+}
+
+} // namespace
+
+Notes writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::vector<int> channels, int bits)
+{
+    if (bits != 0 && bits != 16 && bits != 24 && bits != 32)
+        throw std::runtime_error("A sample has 16, 24 or 32 bits.");
+    WaveFile const first(parts.at(0).file);
+    int const commonSize = commonSampleSize(parts, first, channels);
+    int const sampleSize = bits > 0 ? bits / 8 : commonSize;
+    if (channels.empty()) {
+        channels.resize(first.numberOfChannels());
+        std::iota(channels.begin(), channels.end(), 0);
+    }
+
+    Notes notes;
+    OutputFile file(output);
+    Writer writer(file.sink(), first, sampleSize, channels.size());
+    Seconds const samplingRate = first.samplesPerSecond();
+    Seconds end = 0; // The parts follow each other without rounding, so that they do not drift away.
+    long long written = 0;
+    for (Sound const& part : parts) {
+        Templates::SharedPtr<WaveFile> const input(new WaveFile(part.file));
+        end = end + part.duration;
+        Seconds const samples = end * samplingRate;
+        long long const wanted =
+            part.duration > 0 ? roundedUp(samples) - written : std::numeric_limits<long long>::max();
+        long long const copied = copy(input, channels, sampleSize, wanted, writer);
+        if (copied < wanted && input->isCutShort())
+            notes.push_back(
+                input->name + " is cut short. It has only " + inSeconds(Seconds(copied) / samplingRate) + ".");
+        if (part.duration > 0)
+            writeSilence(wanted - copied, channels.size() * sampleSize, writer);
+        written += part.duration > 0 ? wanted : copied;
+        end = part.duration > 0 ? end : Seconds(written) / samplingRate;
+    }
+    file.sink().seek(0);
+    writer.updateHeader();
+    file.finish();
+    return notes;
+}
+
+Seconds durationOf(Analyzer const& pictures)
+{
+    if (!pictures->preload())
+        throw std::runtime_error("The pictures cannot be read.");
+    Seconds duration = 0;
+    for (EditUnit unit; pictures->nextEditUnit(unit); unit.data.clear())
+        duration = duration + Seconds(unit.duration);
+    if (auto* const watched = dynamic_cast<WatchedAnalyzer*>(pictures.get()))
+        static_cast<void>(watched->checkEnd("The stream")); // A part of a picture at the end does not count.
+    return duration;
+}
+
+// D-10
+
+namespace {
+
+/// Ends with the pictures. Silence follows the files that end before.
+class SoundOfD10 final : public Essence::Converters::S331MMux {
+public:
+    SoundOfD10(Rate const& rate, WatchedAnalyzer& pictures) : S331MMux(rate), rate_(rate), pictures_(pictures) {}
+
+    std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
+    {
+        auto element = S331MMux::read(size);
+        ++elements_;
+        return element;
+    }
+
+    bool endOfStream() const override
+    {
+        S331MMux::endOfStream(); // This opens the files.
+        return Seconds(elements_) / Seconds(rate_) >= pictures_.essenceSeconds() && pictures_.done();
+    }
+
+private:
+    Rate const rate_;
+    WatchedAnalyzer& pictures_;
+    long long elements_ = 0;
+};
+
+AES3::AES3EssenceAnalyzer::S356MConstraints constraintsFor(std::uint64_t bitrate)
+{
+    using AES3::AES3EssenceAnalyzer;
+    return bitrate == 30'000'000   ? AES3EssenceAnalyzer::BITRATE_30_MBPS
+           : bitrate == 40'000'000 ? AES3EssenceAnalyzer::BITRATE_40_MBPS
+                                   : AES3EssenceAnalyzer::BITRATE_50_MBPS;
+}
+
+/// Tells which of the files have another duration than the pictures.
+Notes compare(std::vector<std::wstring> const& soundFiles, Seconds const& duration, Rate const& rate)
+{
+    Notes notes;
+    for (std::wstring const& path : soundFiles) {
+        WaveFile file(path);
+        Seconds const missing = duration - file.duration(file.skip(std::numeric_limits<std::int64_t>::max()));
+        if (missing * Seconds(rate) >= 1)
+            notes.push_back(file.name + " ends " + inSeconds(missing) + " before the pictures. Silence follows it.");
+        if (missing * Seconds(rate) <= -1)
+            notes.push_back(file.name + " goes on behind the end of the pictures. That part was left out.");
+    }
+    return notes;
+}
+
+} // namespace
+
+Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& soundFiles, Utils::TimeCode const& start,
+    wchar_t const* output, Dictionary const& dictionary, WrapOptions const& options)
+{
+    constexpr int KAG_SIZE = 512;
+    Analyzer const pictures = analyzerOf(L"d10", openFile(pictureFile), 0);
+    if (!pictures->preload())
+        throw std::runtime_error("The pictures cannot be read.");
+    Rate const rate = pictures->editRate();
+    auto& watched = dynamic_cast<WatchedAnalyzer&>(*pictures);
+    Templates::SharedPtr<SoundOfD10> const elements(new SoundOfD10(rate, watched));
+    for (std::wstring const& file : soundFiles)
+        elements->addWaveStream(openFile(file.c_str()));
+    auto const& mpeg = dynamic_cast<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer const&>(watched.original());
+    Analyzer const sound(new AES3::AES3EssenceAnalyzer(elements, constraintsFor(mpeg.bitrate()), false));
+
+    Utils::TimeCode const own = pictures->currentTimeCode();
+    Utils::TimeCode const first = start.isDefined() ? start
+                                  : own.isDefined() ? own
+                                                    : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
+    Analyzer const systemItems(new Multiplexer::SystemItemGenerator(
+        rate, atRate(first, rate), Metadata::Structural::Wrappings::multipleWrapping()));
+
+    WrapOptions known = options;
+    known.layout = Layout::FRAME_WRAPPED;
+    known.kagSize = KAG_SIZE;
+    known.padsElements = true; // All content packages of D-10 have one size.
+    known.secondsPerPartition = 0;
+    std::vector<Analyzer> tracks{pictures, systemItems};
+    if (!soundFiles.empty())
+        tracks.push_back(sound);
+    Notes notes = wrap(tracks, output, dictionary, known);
+    notes.append(compare(soundFiles, watched.essenceSeconds(), rate));
+    return notes;
+}
+
+} // namespace Jobs
