@@ -32,7 +32,7 @@ std::list<Quorvel::Metadata::Structural::TimelineTrack*> essenceTracksOf(
 /// Returns the timecode of the first frame, whatever definitions the tracks have. It is undefined where there is none.
 Quorvel::Utils::TimeCode startTimecodeOf(Quorvel::Metadata::Structural::GenericPackage const& package);
 
-/// Returns the first clip of a track whose source package is in this file, or null.
+/// Returns the first clip of a track that plays a source package of this file, or null.
 Quorvel::Metadata::Structural::SourceClip const* sourceClipOf(
     Quorvel::Metadata::Structural::TimelineTrack const& track);
 

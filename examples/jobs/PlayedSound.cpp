@@ -34,25 +34,31 @@ Seconds sourceEditRateOf(TimelineTrack const& track)
     return Seconds((source && source->editRate() ? source : &track)->editRate()->value());
 }
 
-/// Returns the format that sound of another form has as PCM.
-PCMFormat decodedFormatOf(FileDescriptor const* descriptor, std::uint32_t& channels)
+/// Returns the format that sound of another form has as PCM, or null when its descriptor cannot be right.
+std::optional<PCMFormat> decodedFormatOf(FileDescriptor const* descriptor)
 {
+    constexpr std::uint32_t MOST_CHANNELS = 8;
     auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
-    if (!sound || !sound->channelCount() || !sound->quantizationBits() || !sound->audioSamplingRate())
-        return {};
-    channels = sound->channelCount()->value();
-    return {channels * ((sound->quantizationBits()->value() + 7) / 8), Seconds(sound->audioSamplingRate()->value())};
+    Types::Rational const* const samplingRate = sound ? sound->audioSamplingRate() : nullptr;
+    if (!samplingRate || samplingRate->isUndefined() || samplingRate->value() <= 0 || !sound->channelCount() ||
+        !sound->quantizationBits())
+        return std::nullopt;
+    std::uint32_t const channels = sound->channelCount()->value();
+    std::uint32_t const bytesPerSample = sound->quantizationBits()->value() <= 16 ? 2 : 3;
+    if (channels == 0 || channels > MOST_CHANNELS)
+        return std::nullopt;
+    return PCMFormat{channels * bytesPerSample, Seconds(samplingRate->value())};
 }
 
 class D10Sound : public Essence::Converters::S331MDemux {
 public:
-    D10Sound(std::uint32_t channels, std::uint64_t bitsPerSample, std::vector<std::uint8_t>& samples)
-        : S331MDemux(static_cast<std::uint8_t>(channels)),
+    D10Sound(std::uint8_t channels, std::uint8_t bitsPerSample, std::vector<std::uint8_t>& samples)
+        : S331MDemux(channels),
           samples_(samples)
     {
         ignoreValidChannelFlag(true);
         downQuantize(true);
-        forceBitsPerSample(static_cast<std::uint8_t>(bitsPerSample));
+        forceBitsPerSample(bitsPerSample);
     }
 
     void handleGroupFormat(std::uint8_t, Templates::Rational<int> const&, std::uint8_t) override {}
@@ -69,18 +75,19 @@ private:
     std::vector<std::uint8_t>& samples_;
 };
 
+constexpr std::size_t PAIR_SIZE = 4; // In DV a pair of channels has two samples of 16 bits.
+
 /// Takes the channels of all pairs in turns.
 class DVSoundCollector : public GenericContainer::DV::DVSoundListener {
 public:
-    DVSoundCollector(std::uint32_t channels, std::vector<std::uint8_t>& samples)
-        : pairCount_((channels + 1) / 2),
+    DVSoundCollector(std::size_t pairCount, std::vector<std::uint8_t>& samples)
+        : pairCount_(pairCount),
           samples_(samples)
     {
     }
 
     void handleSoundFrame(std::unique_ptr<DataIO::Slice> sound, unsigned int pair) override
     {
-        constexpr std::size_t PAIR_SIZE = 4; // two samples of 16 bits
         samples_.resize(std::max<std::size_t>(samples_.size(), sound->size() * pairCount_));
         for (std::size_t i = 0; pair < pairCount_ && i < sound->size(); ++i)
             samples_[(i / PAIR_SIZE * pairCount_ + pair) * PAIR_SIZE + i % PAIR_SIZE] = sound->data()[i];
@@ -92,14 +99,14 @@ private:
 };
 
 /// Reads the sound within a DV picture.
-void collect(std::vector<std::uint8_t> const& picture, std::uint32_t channels, std::vector<std::uint8_t>& samples)
+void collect(std::vector<std::uint8_t> const& picture, std::size_t pairCount, std::vector<std::uint8_t>& samples)
 {
     auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(picture.size());
     std::copy(picture.begin(), picture.end(), memory.block()->buffer());
     Templates::SharedPtr<DataIO::BufferSliceSource> const stream(new DataIO::BufferSliceSource);
     stream->write(std::make_unique<DataIO::Slice>(memory.block()));
     stream->close();
-    DVSoundCollector collector(channels, samples);
+    DVSoundCollector collector(pairCount, samples);
     GenericContainer::DV::DVEssenceAnalyzer analyzer(stream, nullptr);
     analyzer.setSoundListener(&collector);
     GenericContainer::EditUnit unit;
@@ -153,20 +160,20 @@ PlayedBytes playedSamples(
     return {offsetOf(part.begin), part.end < duration ? std::min(offsetOf(part.end), samples.end) : samples.end};
 }
 
-Seconds DecodedSound::duration() const
-{
-    return format.sampleSize > 0 ? Seconds(samples.size() / format.sampleSize) / format.samplingRate : 0;
-}
+Seconds DecodedSound::duration() const { return Seconds(samples.size() / format.sampleSize) / format.samplingRate; }
 
-DecodedSound soundOfD10(KLV::Value& element, FileDescriptor const* descriptor)
+std::optional<DecodedSound> soundOfD10(KLV::Value& element, FileDescriptor const* descriptor)
 {
-    DecodedSound sound;
-    std::uint32_t channels = 0;
-    sound.format = decodedFormatOf(descriptor, channels);
-    if (channels == 0)
-        return sound;
+    std::optional<PCMFormat> const format = decodedFormatOf(descriptor);
+    if (!format)
+        return std::nullopt;
+    DecodedSound sound{*format, {}};
+    std::uint8_t const channels =
+        dynamic_cast<GenericSoundEssenceDescriptor const&>(*descriptor).channelCount()->value();
     try {
-        D10Sound(channels, sound.format.sampleSize / channels * 8, sound.samples).handleData(element);
+        D10Sound(channels, 8 * format->sampleSize / channels, sound.samples).handleData(element);
+    } catch (Exceptions::InvalidValue const&) {
+        return std::nullopt;
     } catch (Exceptions::InvalidLength const&) {
         sound.samples.clear();
     }
@@ -176,19 +183,17 @@ DecodedSound soundOfD10(KLV::Value& element, FileDescriptor const* descriptor)
 std::optional<DecodedSound> SoundOfDV::next(std::vector<std::uint8_t> const& picture, Seconds const& duration)
 {
     constexpr int FASTEST_OTHER = 30; // All of 720p is faster.
-    DecodedSound sound;
-    std::uint32_t channels = 0;
-    sound.format = decodedFormatOf(descriptor_, channels);
-    if (channels == 0 || 1 / duration > FASTEST_OTHER)
+    std::optional<PCMFormat> const format = decodedFormatOf(descriptor_);
+    if (!format || format->sampleSize % PAIR_SIZE != 0 || 1 / duration > FASTEST_OTHER)
         return std::nullopt;
+    DecodedSound sound{*format, {}};
     try {
-        collect(picture, channels, sound.samples);
+        collect(picture, format->sampleSize / PAIR_SIZE, sound.samples);
     } catch (Exceptions::InvalidFormat const&) {
         return std::nullopt;
     }
-    missingSamples_ =
-        missingSamples_ + duration * sound.format.samplingRate - sound.samples.size() / sound.format.sampleSize;
-    correct(sound.samples, sound.format.sampleSize);
+    missingSamples_ = missingSamples_ + duration * format->samplingRate - sound.samples.size() / format->sampleSize;
+    correct(sound.samples, format->sampleSize);
     return sound;
 }
 

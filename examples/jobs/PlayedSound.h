@@ -56,8 +56,10 @@ struct DecodedSound {
     Seconds duration() const;
 };
 
-/// Reads the sound of D-10, which is SMPTE 331M. Returns no samples where the file ends within it.
-DecodedSound soundOfD10(Quorvel::KLV::Value& element, Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
+/// Reads the sound of D-10, which is SMPTE 331M. Returns no samples where the file ends within it, and null for another
+/// number of channels than 1, 2, 4 and 8.
+std::optional<DecodedSound> soundOfD10(
+    Quorvel::KLV::Value& element, Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
 /// Takes the sound out of DV pictures. It stays in step with them: there is silence where they have none, and where a
 /// camcorder did not lock it to the pictures, some samples are repeated or left out.

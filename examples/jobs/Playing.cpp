@@ -98,7 +98,7 @@ private:
     bool playPicture(Unit& unit, PlayedPictures& track);
     bool playSoundOfDV(Unit const& unit, std::map<std::uint32_t, SoundOfDV>& sounds);
     bool playTimed(Unit& unit, PlayedTime& track);
-    bool playDecoded(std::uint32_t trackID, DecodedSound const& sound);
+    bool playDecoded(std::uint32_t trackID, std::optional<DecodedSound> const& sound);
     bool playPacket(
         Unit const& unit, Seconds const& time, long long position, KLV::Value& rest, std::uint64_t sampleSize = 1);
     bool readsWhole(KLV::Value& rest);
@@ -132,6 +132,11 @@ Playback::Playback(Clip& clip, Seconds const& start, Seconds const& end, Player&
       frameRate_(frameRateOf(clip.package)),
       decodingStart_(start)
 {
+    // Sound can be passed over where no index leads to the start.
+    bool const hasPictures = std::any_of(descriptors_.begin(), descriptors_.end(),
+        [](auto const& track) { return dynamic_cast<GenericPictureEssenceDescriptor const*>(track.second); });
+    if (!hasPictures && clip.essence.indexableDuration() <= 0)
+        decodingStart_ = 0;
     seek(); // A wrong start throws before anything else is read.
     addTracks();
     findDecodingStart();
@@ -232,7 +237,7 @@ Notes Playback::tell() const
                             " were left out, since they need others that the file does not have.");
     }
     if (hasUnknownSound_)
-        notes.emplace_back("The sound within the pictures is of a kind that cannot be played, and was left out.");
+        notes.emplace_back("Some sound of D-10 or within DV is of a kind that cannot be played, and was left out.");
     if (isDamaged_)
         notes.emplace_back("The file is damaged. Bytes that belong to no packet were left out.");
     if (isCutShort_)
@@ -273,14 +278,9 @@ bool Playback::playPicture(Unit& unit, PlayedPictures& track)
 
 bool Playback::playSoundOfDV(Unit const& unit, std::map<std::uint32_t, SoundOfDV>& sounds)
 {
-    for (auto& [trackID, track] : sounds) {
-        std::optional<DecodedSound> const sound =
-            unit.duration > 0 ? track.next(begun_, unit.duration) : DecodedSound();
-        hasUnknownSound_ |= !sound;
-        if (sound && !playDecoded(trackID, *sound))
-            return false;
-    }
-    return true;
+    return unit.duration == 0 || std::all_of(sounds.begin(), sounds.end(), [&](auto& track) {
+        return playDecoded(track.first, track.second.next(begun_, unit.duration));
+    });
 }
 
 bool Playback::playTimed(Unit& unit, PlayedTime& track)
@@ -288,23 +288,23 @@ bool Playback::playTimed(Unit& unit, PlayedTime& track)
     constexpr int ITEM_TYPE = 12, D10_SOUND = 6;
     KLV::Packet& packet = *unit.editUnit.packet;
     FileDescriptor const* const descriptor = descriptors_.at(unit.trackID);
-    if (packet.key()[ITEM_TYPE] == D10_SOUND && unit.duration > 0) {
-        DecodedSound const sound = soundOfD10(packet.value(), descriptor);
-        isCutShort_ |= sound.samples.empty();
-        return playDecoded(unit.trackID, sound);
-    }
+    if (packet.key()[ITEM_TYPE] == D10_SOUND)
+        return unit.duration == 0 || playDecoded(unit.trackID, soundOfD10(packet.value(), descriptor));
 
     PCMFormat const format = pcmFormatOf(descriptor);
     if (format.sampleSize == 0 && dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor))
         return !track.nextCompressed(unit) || playPacket(unit, track.time(), track.position(), packet.value());
 
-    PlayedTime::Part const part = track.next(unit.duration);
+    // Where the file does not know how long it is, a clip may come as one packet of unknown duration.
+    Seconds const storedDuration =
+        format.sampleSize > 0 ? Seconds(packet.length() / format.sampleSize) / format.samplingRate : 0;
+    Seconds const duration = storedDuration > unit.duration + 1 / frameRate_ ? storedDuration : unit.duration;
+    PlayedTime::Part const part = track.next(duration);
     if (part.begin >= part.end)
         return true;
     if (format.sampleSize == 0)
         return playPacket(unit, track.time(), track.position(), packet.value());
-    PlayedBytes const bytes =
-        playedSamples(playedBytes(unit, clip_.essence.readRollout()), format, part, unit.duration);
+    PlayedBytes const bytes = playedSamples(playedBytes(unit, clip_.essence.readRollout()), format, part, duration);
     if (bytes.begin >= bytes.end)
         return true;
     packet.value().skip(bytes.begin);
@@ -313,15 +313,19 @@ bool Playback::playTimed(Unit& unit, PlayedTime& track)
 }
 
 /// Plays sound that has become PCM.
-bool Playback::playDecoded(std::uint32_t trackID, DecodedSound const& sound)
+bool Playback::playDecoded(std::uint32_t trackID, std::optional<DecodedSound> const& sound)
 {
+    hasUnknownSound_ |= !sound;
+    isCutShort_ |= sound && sound->samples.empty();
+    if (!sound || sound->samples.empty())
+        return true;
     PlayedTime& track = timed_.at(trackID);
-    PlayedTime::Part const part = track.next(sound.duration());
-    PlayedBytes const bytes = playedSamples({0, sound.samples.size()}, sound.format, part, sound.duration());
+    PlayedTime::Part const part = track.next(sound->duration());
+    PlayedBytes const bytes = playedSamples({0, sound->samples.size()}, sound->format, part, sound->duration());
     if (part.begin >= part.end || bytes.begin >= bytes.end)
         return true;
     player_.beginPacket(trackID, track.time());
-    player_.take(trackID, sound.samples.data() + bytes.begin, bytes.end - bytes.begin);
+    player_.take(trackID, sound->samples.data() + bytes.begin, bytes.end - bytes.begin);
     return player_.endPacket(trackID, track.position());
 }
 
@@ -344,13 +348,15 @@ bool Playback::playPacket(
         isCutShort_ = true;
         return true;
     }
-    if (begun_.empty() && rest.remaining() == 0)
-        return true; // No frame of compressed sound begins here, and decoders take an empty packet for the end.
+    std::uint64_t const pieceSize = PIECE_SIZE / sampleSize * sampleSize;
+    auto const readPiece = [&] { return rest.readUpTo(piece_.get(), pieceSize) / sampleSize * sampleSize; };
+    std::uint64_t size = readPiece();
+    if (begun_.empty() && size == 0)
+        return true; // Decoders take an empty packet for the end. One of compressed sound may have no frame.
     player_.beginPacket(unit.trackID, time);
     if (!begun_.empty())
         player_.take(unit.trackID, begun_.data(), begun_.size());
-    std::uint64_t const pieceSize = PIECE_SIZE / sampleSize * sampleSize;
-    while (std::uint64_t const size = rest.readUpTo(piece_.get(), pieceSize) / sampleSize * sampleSize)
+    for (; size > 0; size = readPiece())
         player_.take(unit.trackID, piece_.get(), size);
     isCutShort_ |= rest.remaining() > 0;
     return player_.endPacket(unit.trackID, position);

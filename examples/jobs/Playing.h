@@ -26,8 +26,8 @@ public:
 
     /// Gets the bytes of a packet, which may come in pieces. Of PCM these are only the samples that play.
     virtual void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) = 0;
-    /// Ends the packet, and returns false to stop. `position` is the number of its frame, counted from the start. A
-    /// picture with a negative number is not shown, but the decoder needs it for others.
+    /// Ends the packet, and returns false to stop. `position` counts frames from the start, or samples on a track that
+    /// has no frames. A picture with a negative number is not shown, but the decoder needs it for others.
     virtual bool endPacket(std::uint32_t trackID, long long position) = 0;
 
     /// Tells before each packet when it begins to play, in seconds from the start. Compressed sound may begin within a
@@ -41,7 +41,7 @@ public:
 struct Clip {
     Clip(Quorvel::DataIO::RandomAccessDataSource& source, Dictionary const& dictionary);
 
-    /// Returns how long the file plays, or what it has so far. Few files do not tell.
+    /// Returns how long the file plays, or how much it has so far. It is null where nothing tells.
     std::optional<Seconds> duration() const;
 
     Quorvel::MXFIO::Reader2 reader;
@@ -62,9 +62,10 @@ Notes play(Clip& clip, Seconds const& start, Player& player, Seconds const& end 
 /// Numbers the pictures of a decoder that does not hand out time stamps. Each start and each clip needs a new object.
 class PictureNumbers {
 public:
-    /// Takes the `position` of each packet before it is decoded. Returns false for one that must not be.
+    /// Takes the `position` of each packet before it is decoded. Returns false for one that must not be, which `play`
+    /// leaves out by itself.
     bool add(long long position);
-    /// Returns the number of the next picture that the decoder puts out.
+    /// Returns the number of the next picture that the decoder puts out. It is negative when that is not shown.
     long long next();
 
 private:
@@ -74,8 +75,8 @@ private:
     std::multiset<long long> positions_; // of the packets whose pictures have not come out
 };
 
-/// Returns what the tracks of a package hold, by TrackID. A descriptor tells the codec, in `pictureEssenceCoding`, and
-/// the raster or the sampling rate.
+/// Returns what the tracks of a package hold, by TrackID. A descriptor tells the raster or the sampling rate, and
+/// `containerInfoOf` its codec.
 std::map<std::uint32_t, Quorvel::Metadata::Structural::FileDescriptor const*> descriptorsOf(
     Quorvel::Metadata::Structural::MaterialPackage const& package);
 

@@ -377,6 +377,7 @@ TEST(Playing, CutsSoundWhereTheClipOfThePackageDoes)
         clip[INDEX_SID] = indexSID;
         writeFile(file, clip);
         EXPECT_TRUE(soundOf(file, 0) == whole.substr(2 * 1000, 2 * 20'000));
+        EXPECT_TRUE(soundOf(file, {500, 48'000}) == whole.substr(2 * 1500, 2 * 19'500));
     }
 
     // The label of MPEG sound takes the place of two optional properties. Such sound has to be decoded whole.
