@@ -31,6 +31,11 @@ bool isLookedAt(KLV::PacketHeader const& header)
     return isOfKind && header.length <= LARGEST;
 }
 
+std::string sentence(char const* fault, std::uint64_t position)
+{
+    return std::string(fault) + " byte " + std::to_string(position) + ".";
+}
+
 /// Tells whether the random index pack has just these partitions.
 bool lists(Packs::RandomIndexPack const& randomIndex, std::vector<std::uint64_t> const& partitions)
 {
@@ -127,7 +132,7 @@ void CheckedStream::findStart()
 void CheckedStream::readPacket()
 {
     if (hasRandomIndex_) {
-        add("Something follows the random index pack at", position_ - packet_.size());
+        faults_.push_back(sentence("Something follows the random index pack at", position_ - packet_.size()));
         return giveUp();
     }
     std::uint64_t const headerSize = KEY_SIZE + ByteCoders::decodeBERSize(packet_[KEY_SIZE]);
@@ -148,7 +153,7 @@ void CheckedStream::readPacket()
         checkPacket(*reader.openValue(header), start);
         toPass_ = header.klvLength() - packet_.size();
     } catch (Exceptions::BaseException const&) {
-        add("Something is missing or damaged before", start);
+        faults_.push_back(sentence("Something is missing or damaged before", start));
         giveUp();
     }
     packet_.clear();
@@ -162,21 +167,21 @@ void CheckedStream::checkPacket(KLV::Packet& packet, std::uint64_t start)
     if (contentStart_ == 0 && !KLV::isFillItem(packet.key()))
         contentStart_ = start;
     if (KLV::isIndexTableKlvSegment(packet.key()) && !isWholeIndex(packet))
-        add("The index is damaged at", start);
+        indexFaults_.push_back(sentence("The index is damaged at", start));
     if (!Packs::isRandomIndexPack(packet.key()))
         return;
     hasRandomIndex_ = true;
     if (!hasWholeContent(start))
-        add("Something is missing before", start);
+        faults_.push_back(sentence("Something is missing before", start));
     if (!lists(Packs::RandomIndexPack(packet), partitions_))
-        add("The random index pack is damaged at", start);
+        indexFaults_.push_back(sentence("The random index pack is damaged at", start));
 }
 
 void CheckedStream::checkPartition(KLV::Packet& packet, std::uint64_t start)
 {
     Packs::PartitionPack const pack(packet);
     if (partitions_.front() + pack.thisPartition() != start)
-        add("Something is missing or comes twice before", start);
+        faults_.push_back(sentence("Something is missing or comes twice before", start));
     if (partitions_.front() != start)
         partitions_.push_back(start);
     hasFooter_ = pack.partitionKind() == Packs::PartitionPack::FOOTER_PARTITION;
@@ -190,11 +195,6 @@ bool CheckedStream::hasWholeContent(std::uint64_t end) const
     return contentSize_ == 0 || (contentStart_ > 0 && contentSize_ <= end - contentStart_);
 }
 
-void CheckedStream::add(char const* fault, std::uint64_t position)
-{
-    faults_.push_back(std::string(fault) + " byte " + std::to_string(position) + ".");
-}
-
 /// Nobody knows where the next packet starts.
 void CheckedStream::giveUp()
 {
@@ -202,19 +202,19 @@ void CheckedStream::giveUp()
     toPass_ = ALL;
 }
 
-Faults CheckedStream::faults()
+Faults CheckedStream::faults(bool withIndexes)
 {
     skip(ALL);
     Faults faults = faults_;
-    if (hasGivenUp_)
-        return faults;
     // The standard lets writers leave out the random index pack.
     bool const isWithinPacket = toPass_ > 0 || !packet_.empty();
     bool const hasEnd = hasRandomIndex_ || (hasFooter_ && hasWholeContent(position_));
-    if (partitions_.empty())
+    if (!hasGivenUp_ && partitions_.empty())
         faults.push_back(NO_HEADER);
-    else if (isWithinPacket || !hasEnd)
+    else if (!hasGivenUp_ && (isWithinPacket || !hasEnd))
         faults.push_back(END_IS_MISSING);
+    if (withIndexes)
+        faults.insert(faults.end(), indexFaults_.begin(), indexFaults_.end());
     return faults;
 }
 

@@ -28,8 +28,9 @@ public:
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
     std::uint64_t skip(std::uint64_t size) override;
 
-    /// Passes over the rest of the stream, and tells what is wrong with all of it.
-    Faults faults();
+    /// Passes over the rest of the stream, and tells what is wrong with all of it. Damage to the indexes counts only on
+    /// demand, since those who read everything do not need them.
+    Faults faults(bool withIndexes = true);
 
 private:
     template <typename Operation>
@@ -40,12 +41,12 @@ private:
     void checkPacket(Quorvel::KLV::Packet& packet, std::uint64_t start);
     void checkPartition(Quorvel::KLV::Packet& packet, std::uint64_t start);
     bool hasWholeContent(std::uint64_t end) const;
-    void add(char const* fault, std::uint64_t position);
     void giveUp();
 
     Quorvel::DataIO::DataSource& source_;
     std::exception_ptr failure_;
     Faults faults_;
+    Faults indexFaults_;
 
     std::uint64_t position_ = 0;       // Positions count from where the source stood.
     std::vector<std::uint8_t> packet_; // The packet so far, until all has come that is looked at.

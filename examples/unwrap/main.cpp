@@ -2,7 +2,7 @@
 
 #include "../Host.h"
 #include "../jobs/EssenceTracks.h"
-#include "UnsavedEssence.h"
+#include "SavedEssence.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -23,13 +23,11 @@
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 using Host::withFile;
-using Jobs::essenceTracksOf;
+using Jobs::essenceTracksOf, Jobs::Seconds;
 namespace fs = std::filesystem;
 
 namespace {
 
-/// So many bytes are passed over in search of a partition. The standard allows a run-in of up to 64 KiB.
-constexpr std::uint64_t MAXIMUM_TO_SKIP = 65536;
 /// With a buffer of this size, one read of the file gets all the small packets between two pictures.
 constexpr int SOURCE_BUFFER_SIZE = 32 * 1024;
 /// Essence is written in pieces of this size, which cost the system least.
@@ -92,16 +90,6 @@ private:
     std::size_t used_ = 0;
     std::uint64_t packets_ = 0;
 };
-
-MaterialPackage const& firstMaterialPackage(Preface const& preface)
-{
-    ContentStorage const* const storage = preface.contentStorage();
-    for (unsigned int i = 0; storage && i < storage->packagesCount(); ++i) {
-        if (auto const* const package = dynamic_cast<MaterialPackage const*>(storage->package(i)))
-            return *package;
-    }
-    throw std::runtime_error("The file has no material package.");
-}
 
 /// Returns the tracks that the reader delivers, in the order of the package.
 std::list<TimelineTrack*> tracksOf(MXFIO::EssenceReader const& essence)
@@ -175,7 +163,7 @@ std::list<Output> saveTracks(
         if (std::error_code missing; fs::equivalent(file, name, missing))
             throw std::runtime_error("The file would be overwritten by one of its tracks.");
         // Only an index tells how much follows behind the durations so far.
-        Seconds const duration = essence.readRollout() ? essence.indexableDuration() : durationOf(*track);
+        Seconds const duration = essence.readRollout() ? essence.indexableDuration() : Jobs::durationOf(*track);
         std::uint32_t const trackID = track->trackID()->value();
         Seconds const editUnit = MXFIO::editUnits2Seconds(1, track->editRate()->value());
         withFile(name, [&] { outputs.emplace_back(name, duration, editUnit); });
@@ -207,10 +195,28 @@ bool hasFinalMetadata(MXFIO::Reader2& reader, MXFIO::Partition& last)
     return partition;
 }
 
+/// Prints what the package does not play, and warns of what belongs to its tracks or to none.
+void tellOfTheRest(
+    std::string const& file, SavedEssence& saved, ContentStorage const& storage, GenericPackage const& package)
+{
+    auto const partlyPlayed = Jobs::partlyPlayedTracks(storage, package);
+    for (auto const& [trackID, element] : partlyPlayed)
+        std::cout << "Not all essence with the BodySID " << element.bodySID
+                  << " was saved. The package plays only a part of its track " << trackID << ".\n";
+    bool const lacksTracks = saved.elementCount() < essenceTracksOf(package).size();
+    SavedEssence::Rest const rest = saved.findRest(partlyPlayed, /*searchesAll*/ lacksTracks);
+    for (Jobs::ElementName const& element : rest.elements) {
+        std::ostream& stream = isData(element) && !lacksTracks ? std::cout : std::cerr << file << ": Warning: ";
+        stream << tellOfUnsaved(element) << '\n';
+    }
+    if (rest.goesOn)
+        std::cerr << file << ": Warning: the essence goes on behind the end of its tracks. That part was not saved.\n";
+}
+
 void unwrap(std::string const& file, fs::path const& folder)
 {
     DataIO::File::FileDataSource source(Host::libraryPath(file).c_str(), SOURCE_BUFFER_SIZE);
-    MXFIO::Reader2 reader(source, Host::loadDictionary(), MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+    MXFIO::Reader2 reader(source, Host::loadDictionary(), Jobs::MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     MXFIO::Partition& partition = *reader.backwardFirstPartitionWithFinalMetadata();
     auto const metadata = partition.metadata();
     Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
@@ -218,13 +224,13 @@ void unwrap(std::string const& file, fs::path const& folder)
         throw std::runtime_error("The file has no header metadata.");
 
     Templates::SharedPtr<MXFIO::ContentStorageProfile> const profile(new Jobs::EditorProfile);
-    MXFIO::EssenceReader essence(reader, *preface, firstMaterialPackage(*preface), false, false, profile);
+    MXFIO::EssenceReader essence(reader, *preface, Jobs::materialPackageOf(metadata.get()), false, false, profile);
     bool const isCutShort = !reader.footerPartition(); // It may be finished while it is read.
     if (!hasFinalMetadata(reader, partition)) // The durations are those so far, and essence may go on behind them.
         essence.readRollout(true);
     SavedEssence saved(reader);
     std::list<Output> const outputs = saveTracks(essence, file, folder, saved);
-    saved.tellOfTheRest(file, *preface->contentStorage(), essence.package());
+    tellOfTheRest(file, saved, *preface->contentStorage(), essence.package());
     if (isCutShort)
         std::cerr << file << ": Warning: the file is cut short. What it has of its essence was saved.\n";
     for (Output const& output : outputs) {

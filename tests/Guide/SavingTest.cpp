@@ -1,218 +1,209 @@
-// This is the code of docs/saving.md, which uses the library as a host does.
+#include "Saving.h"
+#include "Converting.h"
+#include "Wrapping.h"
 
-#include "Guide.h"
-
-#include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/Essence/Converters/S331MDemux.h>
-#include <Quorvel/Essence/Wave/WaveWriter.h>
-#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
-#include <Quorvel/MXFIO/EssenceReader.h>
-#include <Quorvel/MXFIO/Reader2.h>
-
-#include <algorithm>
-#include <bit>
-#include <map>
-#include <optional>
-
+#include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
+#include <Support/Riff.h>
+#include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <algorithm>
 #include <filesystem>
-#include <sstream>
+#include <functional>
 
+namespace Quorvel::Tests {
 namespace {
 
-using Labels = GenericContainer::RP224UniversalLabels;
-using Essence::Wave::WaveWriter;
+namespace fs = std::filesystem;
+using Jobs::Notes;
+using testing::ElementsAre, testing::IsEmpty, testing::StartsWith;
 
-Labels::EssenceKind kindOf(FileDescriptor const* descriptor)
-{
-    auto const* const label = descriptor ? descriptor->essenceContainer() : nullptr;
-    return label ? Labels::essenceContainerInfo(*label).essenceKind : Labels::ESSENCE_UNKNOWN;
-}
+class Saving : public testing::Test {
+protected:
+    Notes save(std::wstring const& clip) const { return Jobs::saveTracks(clip.c_str(), saved_, dictionary_); }
 
-// Returns null unless the track is PCM whose format is known.
-GenericSoundEssenceDescriptor const* formatOfPCM(FileDescriptor const* descriptor)
-{
-    auto const kind = kindOf(descriptor);
-    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
-    bool const isPCM = kind == Labels::ESSENCE_BWF || kind == Labels::ESSENCE_AES3 || kind == Labels::ESSENCE_D10;
-    bool const isWhole = sound && sound->channelCount() && sound->quantizationBits() && sound->audioSamplingRate();
-    return isPCM && isWhole ? sound : nullptr;
-}
-
-wchar_t const* extensionOf(FileDescriptor const* descriptor)
-{
-    if (formatOfPCM(descriptor))
-        return L".wav";
-    switch (kindOf(descriptor)) {
-    case Labels::ESSENCE_MPEG_ES:
-        return dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor) ? L".mp2" : L".m2v";
-    case Labels::ESSENCE_D10:
-        return L".m2v";
-    case Labels::ESSENCE_AVC_BYTE_STREAM:
-        return L".h264";
-    case Labels::ESSENCE_DV:
-        return L".dv";
-    case Labels::ESSENCE_VC3:
-        return L".vc3";
-    case Labels::ESSENCE_PRORES:
-        return L".prores";
-    case Labels::ESSENCE_JPEG2000:
-        return L".j2c";
-    case Labels::ESSENCE_AAC_ADTS:
-        return L".aac";
-    default:
-        return L".bin";
-    }
-}
-
-// Makes PCM of 24 bits of the sound of D-10, which is SMPTE 331M, whatever its descriptor says.
-class D10Writer : public Essence::Converters::S331MDemux {
-public:
-    D10Writer(WaveWriter& wave, unsigned int channels) : S331MDemux(channels), wave_(wave)
+    std::wstring wrap(std::vector<Jobs::Analyzer> const& analyzers, std::wstring const& name) const
     {
-        ignoreValidChannelFlag(true); // Otherwise compressed sound comes out at full scale.
+        std::wstring const clip = folder_ / name;
+        static_cast<void>(Jobs::wrap(analyzers, clip.c_str(), dictionary_));
+        return clip;
     }
 
-    void handleGroupFormat(std::uint8_t, Templates::Rational<int> const&, std::uint8_t) override {}
-    void handleGroupData(std::size_t group, KLV::Value& samples) override
+    /// Returns the names of the saved files.
+    std::vector<std::string> names() const
     {
-        if (group == 0)
-            wave_.handleData(samples);
+        std::vector<std::string> names;
+        for (auto const& file : fs::recursive_directory_iterator(saved_))
+            names.push_back(fs::relative(file.path(), saved_));
+        std::sort(names.begin(), names.end());
+        return names;
     }
 
-private:
-    WaveWriter& wave_;
+    Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
+    TemporaryFolder const folder_;
+    std::wstring const saved_ = folder_ / L"saved";
 };
 
-// A file for one track: WAVE for PCM, and else the essence as it is.
-class TrackFile {
-public:
-    TrackFile(std::wstring const& path, FileDescriptor const* descriptor) : sink_(path.c_str(), false, 128 * 1024)
-    {
-        auto const* const pcm = formatOfPCM(descriptor);
-        if (!pcm)
-            return;
-        bool const isD10 = kindOf(descriptor) == Labels::ESSENCE_D10;
-        unsigned int const channels = pcm->channelCount()->value();
-        unsigned int const group = std::min(std::bit_ceil(channels), 8U); // D-10 is split into 1, 2, 4 or 8 channels.
-        wave_.emplace(sink_, isD10 ? 24 : pcm->quantizationBits()->value(),
-            pcm->audioSamplingRate()->value().numerator(), isD10 ? group : channels, Essence::Wave::FORMAT_TAG_PCM);
-        if (isD10)
-            d10_.emplace(*wave_, group);
-    }
-
-    void append(KLV::Value& essence)
-    {
-        if (d10_)
-            d10_->handleData(essence);
-        else if (wave_)
-            wave_->handleData(essence);
-        else
-            while (std::uint64_t const size = std::min<std::uint64_t>(essence.remaining(), buffer_.size())) {
-                essence.readValue(buffer_.data(), size); // This throws where the file is cut short.
-                sink_.write(buffer_.data(), size);
-            }
-    }
-
-    void close()
-    {
-        if (wave_) {
-            sink_.seek(0);
-            wave_->updateHeader();
-        }
-        if (!sink_.flush())
-            throw std::runtime_error("A track cannot be saved.");
-    }
-
-private:
-    DataIO::File::FileDataSink sink_;
-    std::optional<WaveWriter> wave_;
-    std::optional<D10Writer> d10_;
-    std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(256 * 1024);
-};
-
-// Saves all that is stored of each track. So pictures and sound stay together where the file plays only a part of them.
-void saveTracks(wchar_t const* path, std::wstring const& folder, Dictionary const& dictionary)
+TEST_F(Saving, GivesEachTrackAFileThatOtherProgramsRead)
 {
-    DataIO::File::FileDataSource file(path, 32 * 1024);
-    MXFIO::Reader2 reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    auto const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
-    Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;
-    ContentStorage const* const storage = preface ? preface->contentStorage() : nullptr;
-    if (!storage)
-        throw std::runtime_error("The file has no header metadata.");
-    for (unsigned int i = 0; i < storage->packagesCount(); ++i) {
-        auto const* const package = dynamic_cast<SourcePackage const*>(storage->package(i));
-        if (!package || !dynamic_cast<FileDescriptor const*>(package->descriptor()))
-            continue;
-        MXFIO::EssenceReader essence(reader, *preface, *package, false, false, nullptr);
-        essence.indexTableHandlingMode(MXFIO::EssenceReader::FILE_ORDER);
-        std::map<std::uint32_t, TrackFile> files;
-        for (MXFIO::EssenceReader::ElementEditUnit unit;;) {
-            essence.nextElementEditUnit(MAXIMUM_TO_SKIP, unit);
-            if (!unit.editUnit.packet)
-                break;
-            std::wstring const name = std::to_wstring(i) + L"-" + std::to_wstring(unit.trackID);
-            std::wstring const output = folder + L"/" + name + extensionOf(unit.descriptor);
-            auto const track = files.try_emplace(unit.trackID, output, unit.descriptor).first;
-            track->second.append(unit.editUnit.packet->value());
-        }
-        for (auto& [trackID, track] : files)
-            track.close();
-    }
-    if (!reader.footerPartition())
-        throw std::runtime_error("The end of the file is missing, so its tracks may be too short.");
-}
-
-// The tests begin here.
-
-TEST(Saving, GivesEachTrackAFileThatOtherProgramsRead)
-{
-    Dictionary const dictionary = loadDictionary(Tests::dictionaryFile().c_str());
-    Tests::TemporaryFolder const folder;
     std::string const input = "-f lavfi -i testsrc2=s=720x608:r=25 -f lavfi -i anoisesrc=r=48000 -t 0.2 -ac 2 "
                               "-c:v mpeg2video -pix_fmt yuv422p ";
-    std::pair<char const*, std::string> const clips[]{
-        {"frame-wrapped PCM", "-bf 2 -c:a pcm_s24le -f mxf"},
-        {"D-10", "-g 1 -b:v 50M -minrate 50M -maxrate 50M -bufsize 2M -rc_init_occupancy 2M -dc 10 -intra_vlc 1 "
+    std::pair<wchar_t const*, std::string> const clips[]{
+        {L"frames", "-bf 2 -c:a pcm_s24le -f mxf"},
+        {L"d10", "-g 1 -b:v 50M -minrate 50M -maxrate 50M -bufsize 2M -rc_init_occupancy 2M -dc 10 -intra_vlc 1 "
                  "-non_linear_quant 1 -qmin 1 -qmax 12 -ps 1 -flags +ildct+low_delay -c:a pcm_s16le -f mxf_d10"},
     };
     for (auto const& [name, options] : clips) {
-        SCOPED_TRACE(name);
-        std::wstring const clip = Tests::ffmpeg(input + options, folder / L"clip.mxf");
-        std::wstring const saved = folder / Utils::stringToWstring(name);
-        std::filesystem::create_directory(saved);
-        saveTracks(clip.c_str(), saved, dictionary);
-
-        std::map<std::string, std::wstring> files;
-        for (auto const& file : std::filesystem::directory_iterator(saved))
-            files[file.path().extension()] = file.path().wstring();
+        std::wstring const clip = ffmpeg(input + options, folder_ / (name + std::wstring(L".mxf")));
+        EXPECT_THAT(save(clip), IsEmpty());
         auto const essence = [](std::wstring const& file, std::string const& format) {
-            return Tests::outputOf("ffmpeg -v error -i " + Tests::shellWord(file) + " " + format + " -");
+            return outputOf("ffmpeg -v error -i " + shellWord(file) + " " + format + " -");
         };
-        ASSERT_EQ(files.size(), 2U);
-        EXPECT_EQ(Tests::readString(files[".m2v"]), essence(clip, "-c copy -f mpeg2video"));
-        EXPECT_EQ(essence(files[".wav"], "-c:a pcm_s24le -f s24le"), essence(clip, "-c:a pcm_s24le -f s24le"));
+        std::wstring const saved = saved_ + L"/" + name;
+        EXPECT_EQ(readString(saved + L"-1.m2v"), essence(clip, "-c copy -f mpeg2video"));
+        EXPECT_EQ(essence(saved + L"-2.wav", "-c:a pcm_s24le -f s24le"), essence(clip, "-c:a pcm_s24le -f s24le"));
     }
 }
 
-TEST(Saving, TellsWhenAFileEndsTooEarly)
+TEST_F(Saving, GivesBackWhatWasWrapped)
 {
-    Tests::TemporaryFolder const folder;
-    std::wstring const clip =
-        Tests::ffmpeg("-f lavfi -i testsrc2=s=320x240:r=25 -frames:v 3 -c:v mpeg2video", folder / L"clip.mxf");
-    std::istringstream places(Tests::ffprobe("-show_entries packet=pos", clip));
-    int place = 0;
-    while (places >> place) // The last one is that of the last picture's packet.
-        places.ignore(100, '\n');
-    std::filesystem::resize_file(clip, place);
-    EXPECT_THROW(
-        saveTracks(clip.c_str(), folder / L"", loadDictionary(Tests::dictionaryFile().c_str())), std::runtime_error);
+    struct {
+        std::wstring kind, input;
+        int rate;
+        std::vector<std::string> names;
+        std::vector<std::string> notes = {};
+    } const rows[] = {
+        {L"m4v", L"mpeg4-b-vops.m4v", 25, {"clip-1.m4v"}},
+        {L"exr", L"aces.exr", 24, {"clip-1", "clip-1/000001.exr", "clip-1/000002.exr"}},
+        {L"prores", L"standard.prores", 25, {"clip-1.prores"},
+            {"clip-1.prores: Other programs do not read ProRes without a container."}},
+    };
+    for (auto const& [kind, input, rate, expected, notes] : rows) {
+        fs::remove_all(saved_);
+        EXPECT_EQ(
+            save(wrap({Jobs::analyzerOf(kind, Jobs::openFile(dataFile(input).c_str()), rate)}, L"clip.mxf")), notes);
+        EXPECT_EQ(names(), expected);
+        std::string essence;
+        for (std::string const& name : expected)
+            if (fs::is_regular_file(fs::path(saved_) / name))
+                essence += readString((fs::path(saved_) / name).wstring());
+        EXPECT_EQ(essence, readString(dataFile(input)));
+    }
+}
+
+TEST_F(Saving, KeepsWhatWaveFilesSay)
+{
+    auto const text = [](std::string value, std::size_t width) {
+        value.resize(width);
+        return value;
+    };
+    auto const wave = [](unsigned formatTag, unsigned bits, std::string const& extension) {
+        unsigned const frameSize = bits / 8;
+        std::string const format =
+            le16(formatTag) + le16(1) + le32(48000) + le32(48000 * frameSize) + le16(frameSize) + le16(bits);
+        return chunk("RIFF", "WAVE" + chunk("fmt ", format) + extension + chunk("data", std::string(9600, 'x')));
+    };
+    std::uint64_t const start = 48000 * 3723; // This is 01:02:03.
+    std::string const broadcast = text("Take 1", 256) + text("Me", 32) + text("Ref 7", 32) + "2015-06-3014:05:09" +
+                                  le32(start) + le32(0) + le16(1) + text("\6\x0A\x2B\x34", 64) + text("", 190) +
+                                  "A=PCM";
+    for (std::string const& input : {wave(1, 16, chunk("bext", broadcast)), wave(6, 8, "")}) {
+        writeString(folder_ / L"input.wav", input);
+        Jobs::Analyzer const sound = Jobs::analyzerOf(L"wav", Jobs::openFile((folder_ / L"input.wav").c_str()), 25);
+        EXPECT_THAT(save(wrap({sound}, L"clip.mxf")), IsEmpty());
+        EXPECT_EQ(readString(saved_ + L"/clip-1.wav"), input);
+        fs::remove_all(saved_);
+    }
+}
+
+TEST_F(Saving, KeepsCaptionsAtTheirFrames)
+{
+    std::string const caption("\0\1\0\x09\4\4\0\4\0\0\0\4\0\0\0\1\x61\1\1x", 20);
+    auto const captionsAt = [&](std::vector<int> const& frames) {
+        std::string elements;
+        for (int frame = 0; frame < 12; ++frame)
+            elements += std::count(frames.begin(), frames.end(), frame) > 0 ? caption : std::string(2, '\0');
+        return elements;
+    };
+    Jobs::Analyzer const pictures =
+        Jobs::analyzerOf(L"m2v", Jobs::openFile(dataFile(L"mpeg2-open-gop.m2v").c_str()), 25);
+    Jobs::Analyzer const data(new GenericContainer::S436M::ANCPacketsAnalyzer(pieces({captionsAt({2, 6, 10})}), 25));
+    std::wstring const clip = wrap({pictures, data}, L"clip.mxf");
+
+    // Other writers pad an element behind its last packet, or leave out that of a frame.
+    std::string file = readString(clip);
+    std::string const key("\x06\x0E\x2B\x34\1\2\1\1\x0D\1\3\1\x17", 13);
+    std::string const fill("\x06\x0E\x2B\x34\1\1\1\2\3\1\2\x10\1\0\0\0", 16);
+    std::size_t element = 0;
+    for (int frame = 0; frame < 10; ++frame) {
+        element = file.find(key, element + 1);
+        if (frame == 6)
+            file[file.find(caption, element) + 1] = 0;
+        if (frame == 8 || frame == 9)
+            file.replace(element, fill.size(), fill);
+    }
+    writeString(clip, file);
+    EXPECT_THAT(save(clip), ElementsAre("clip-2.anc: Other programs do not know such files."));
+    EXPECT_THAT(readString(saved_ + L"/clip-2.anc"), StartsWith(captionsAt({2, 10})));
+}
+
+TEST_F(Saving, KeepsAllTracksOfASet)
+{
+    for (wchar_t const* const name : {L"left.mxf", L"right.mxf"})
+        writeFile(folder_ / name, readFile(dataFile(L"opatom-pcm.mxf")));
+    EXPECT_THAT(save(folder_ / L"left.mxf"), IsEmpty());
+    EXPECT_THAT(save(folder_ / L"right.mxf"), IsEmpty());
+    EXPECT_THAT(names(), ElementsAre("left-1.wav", "right-1.wav"));
+
+    writeString(saved_ + L"/left-1.wav", "mine");
+    EXPECT_THROW(static_cast<void>(save(folder_ / L"left.mxf")), std::runtime_error);
+    EXPECT_EQ(readString(saved_ + L"/left-1.wav"), "mine");
+}
+
+TEST_F(Saving, SavesNothingOfADamagedFile)
+{
+    using Bytes = std::vector<std::uint8_t>;
+    auto const key = [](Bytes& bytes, std::size_t from) {
+        constexpr std::uint8_t SOUND[] = {0x06, 0x0E, 0x2B, 0x34, 1, 2, 1, 1, 0x0D, 1, 3, 1, 0x16};
+        return std::search(
+            bytes.begin() + static_cast<std::ptrdiff_t>(from), bytes.end(), std::begin(SOUND), std::end(SOUND));
+    };
+    struct {
+        char const* damage;
+        wchar_t const* file;
+        std::function<void(Bytes&)> apply;
+    } const rows[] = {
+        {"cut", L"op1a-mpeg2-pcm.mxf", [](Bytes& bytes) { bytes.resize(bytes.size() / 2); }},
+        {"a hole", L"op1a-mpeg2-pcm.mxf",
+            [](Bytes& bytes) { bytes.erase(bytes.begin() + 300'000, bytes.begin() + 300'512); }},
+        {"a packet is missing", L"op1a-mpeg2-pcm.mxf",
+            [&](Bytes& bytes) { bytes.erase(key(bytes, 300'000), key(bytes, 300'000) + 20 + 3840); }},
+        {"a wrong key", L"op1a-mpeg2-pcm.mxf", [&](Bytes& bytes) { key(bytes, 300'000)[10] = 2; }},
+        {"a wrong key of a clip", L"opatom-pcm.mxf", [&](Bytes& bytes) { key(bytes, 0)[10] = 2; }},
+    };
+    for (auto const& [damage, name, apply] : rows) {
+        Bytes bytes = readFile(dataFile(name));
+        apply(bytes);
+        writeFile(folder_ / L"clip.mxf", bytes);
+        EXPECT_THROW(static_cast<void>(save(folder_ / L"clip.mxf")), std::runtime_error) << damage;
+        EXPECT_THAT(names(), IsEmpty()) << damage;
+    }
+}
+
+TEST_F(Saving, TellsWhatTheProgrammeDoesNotPlay)
+{
+    std::vector<std::uint8_t> bytes = readFile(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    constexpr std::uint8_t ORIGIN[] = {0x4B, 0x02, 0, 8, 0, 0, 0, 0, 0, 0, 0, 0};
+    for (auto origin = bytes.begin();
+         (origin = std::search(origin, bytes.end(), std::begin(ORIGIN), std::end(ORIGIN))) != bytes.end();)
+        origin[11] = 5;
+    writeFile(folder_ / L"clip.mxf", bytes);
+    EXPECT_THAT(save(folder_ / L"clip.mxf"), ElementsAre("The new files begin 0.20 s before the programme."));
 }
 
 } // namespace
+} // namespace Quorvel::Tests
