@@ -40,13 +40,13 @@ bool isNearlyKnown(KLV::Key const& key, MetaMetadata::Dictionary const& dictiona
            std::any_of(dictionary.metaMetadataSetBegin(), dictionary.metaMetadataSetEnd(), differsInOneByte);
 }
 
-/// Tells whether a property of a set has a tag or a value that means nothing. Private properties have a label.
-bool isDamaged(std::unique_ptr<Metadata::Element> const& property)
+/// Tells whether a property has a tag that means nothing in this file. Those of private properties have a label.
+bool hasDamagedTag(std::unique_ptr<Metadata::Element> const& property)
 {
     using MetaMetadata::UnknownAttribute;
     auto const* const unknown = dynamic_cast<UnknownAttribute const*>(property->metaAttribute().get());
-    return unknown && unknown->reason() != UnknownAttribute::NoMetaElement &&
-           unknown->reason() != UnknownAttribute::PrimerRedefinesStaticTag;
+    return unknown &&
+           (unknown->reason() == UnknownAttribute::NotInPrimer || unknown->reason() == UnknownAttribute::NullLocalTag);
 }
 
 /// Tells whether a set is missing to which another refers, or is of an unknown class where only known ones may stand.
@@ -96,7 +96,7 @@ void checkSets(MXFIO::Reader const& reader, MXFIO::Partition const& partition, F
     }
 
     for (auto const& [key, set] : metadata)
-        if (std::any_of(set->invalidBegin(), set->invalidEnd(), isDamaged))
+        if (std::any_of(set->invalidBegin(), set->invalidEnd(), hasDamagedTag))
             faults.push_back("A set has a damaged property.");
     if (lacksSet(metadata))
         faults.push_back("A set is missing.");
@@ -168,7 +168,7 @@ void checkContent(MXFIO::Reader2& reader, bool mayBeOpen, Faults& faults)
             checkSets(reader, *copy, faults);
 
     MXFIO::Partition const& partition = *reader.backwardFirstPartitionWithFinalMetadata();
-    bool const isOpen = partition.partitionPack().isOpen() || !partition.partitionPack().isComplete();
+    bool const isOpen = partition.partitionPack().isOpen();
     if (isOpen && mayBeOpen)
         std::erase(faults, END_IS_MISSING);
     else if (isOpen)

@@ -69,8 +69,8 @@ private:
     std::vector<std::string> elsewhere_; // These tracks have their essence in other files.
     std::set<ElementName> withoutTrack_;
     bool hasDocuments_ = false;
-    std::map<std::uint32_t, std::pair<ElementName, std::uint64_t>>
-        frames_; // The first element with pictures counts them, by BodySID.
+    /// For each BodySID, the first element with pictures and how many of them have come.
+    std::map<std::uint32_t, std::pair<ElementName, std::uint64_t>> frames_;
     Notes notes_;
 };
 

@@ -67,7 +67,7 @@ std::string sizeHintOf(FileDescriptor const* descriptor)
 /// Copies so many bytes. Throws where they are cut short.
 void copy(KLV::Value& essence, std::uint64_t size, DataIO::DataSink& sink)
 {
-    thread_local std::vector<std::uint8_t> buffer(256 * 1024);
+    std::vector<std::uint8_t> buffer(std::min<std::uint64_t>(size, 256 * 1024));
     while (size > 0) {
         std::uint64_t const count = std::min<std::uint64_t>(size, buffer.size());
         essence.readValue(buffer.data(), count);
