@@ -15,7 +15,6 @@ namespace Jobs {
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
-using GenericContainer::RP224UniversalLabels;
 using Unit = MXFIO::EssenceReader::ElementEditUnit;
 
 namespace {
@@ -142,7 +141,9 @@ PlayedTime::Part PlayedTime::next(Seconds const& duration)
 
 bool PlayedTime::nextCompressed(Unit const& unit)
 {
-    bool const isClip = containerInfoOf(unit.descriptor).wrapKind == RP224UniversalLabels::WRAP_CLIP;
+    constexpr std::uint64_t KEY_SIZE = 16;
+    KLV::Packet const& packet = *unit.editUnit.packet; // Within a clip, it has the key of the clip.
+    bool const isClip = packet.value().absoluteOffset() > packet.keyAbsoluteOffset() + KEY_SIZE + packet.berLength();
     Seconds const& offset = unit.editUnit.posTableOffset;
     int const editUnits = offset < 0 && !isClip; // It counts from the end of the edit unit.
     time_ = sought_ + Seconds(unit.editUnit.position + editUnits) / sourceEditRate_ + offset;
