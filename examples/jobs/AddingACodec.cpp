@@ -195,9 +195,19 @@ private:
 
     void setEditUnitParams(signed char&, unsigned char& flags) override
     {
-        constexpr unsigned char FLAGS[]{
-            IndexFlags::RANDOM_ACCESS, 0, IndexFlags::FORWARD_PREDICTION, IndexFlags::PREDICTION};
-        flags = FLAGS[frame_.type];
+        switch (frame_.type) {
+        case Frame::CLOSED_I:
+            flags = IndexFlags::RANDOM_ACCESS;
+            break;
+        case Frame::OPEN_I:
+            flags = 0;
+            break;
+        case Frame::P:
+            flags = IndexFlags::FORWARD_PREDICTION;
+            break;
+        default:
+            flags = IndexFlags::PREDICTION;
+        }
     }
 
     std::deque<Frame> queue_;
