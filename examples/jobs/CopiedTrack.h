@@ -13,6 +13,14 @@
 
 namespace Jobs {
 
+/// The size of a track's elements in bytes.
+struct ElementSize {
+    int largest = 0; // This is 0 when there is no limit.
+    bool isConstant = false;
+
+    bool operator==(ElementSize const&) const = default;
+};
+
 /// What a `CopiedTrack` has to know.
 struct CopiedEssence {
     /// A run of content packages.
@@ -28,9 +36,7 @@ struct CopiedEssence {
     std::vector<Part> parts = {};
     /// The elements are pictures that are predicted from each other.
     bool isPredicted = false;
-    /// No element is larger, unless this is 0.
-    int largestSize = 0;
-    bool hasConstantSize = false;
+    ElementSize size = {};
     /// Describes the essence, with this label, TrackNumber and TrackID.
     std::function<void(Quorvel::Metadata::PartitionMetadata& metadata,
         Quorvel::Metadata::Structural::SourcePackage& package, Quorvel::Types::UniversalLabel const& label,
@@ -57,8 +63,8 @@ public:
     unsigned char essenceElementType() const override { return static_cast<unsigned char>(essence_.trackNumber >> 8); }
     unsigned int requiredKAGSize() const override;
     Rate editRate() const override { return essence_.rate; }
-    bool isCBE() const override { return essence_.hasConstantSize; }
-    int boundedEditUnitSize() const override { return essence_.largestSize; }
+    bool isCBE() const override { return essence_.size.isConstant; }
+    int boundedEditUnitSize() const override { return essence_.size.largest; }
     bool containsTemporalDependencies() const override { return essence_.isPredicted; }
     void setDuration(Rate const& seconds) override { duration_ = seconds; }
     Rate getDuration() const override { return duration_; }

@@ -9,6 +9,7 @@
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 
 #include <algorithm>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -169,7 +170,7 @@ CutInput::CutInput(std::unique_ptr<DataIO::RandomAccessDataSource> file, Diction
     InputTrack const& pictures = tracks_[pictures_];
     rate_ = pictures.source->editRate()->value();
     if (open(pictures)->hasFramePrediction())
-        prediction_.emplace([this, &pictures] { return open(pictures); }, !partition_.partitionPack().isOpen());
+        prediction_.emplace([this, &pictures] { return open(pictures); }, reader_.footerPartition() != nullptr);
 }
 
 std::unique_ptr<ElementReader> CutInput::open(InputTrack const& track) const
@@ -221,6 +222,33 @@ StoredPart CutInput::find(long long first, long long duration) const
     for (long long position = last.start; position < begin; ++position)
         precharge -= last.start + places.at(position - last.start) >= storedEnd;
     return {group.start, storedEnd - group.start, precharge, group.pictures[0].isClosed};
+}
+
+bool CutInput::hasSystemItems() const
+{
+    constexpr std::uint32_t SYSTEM_ITEM = 0x04;
+    std::vector<std::uint32_t> const elements = container_->elements();
+    return std::any_of(
+        elements.begin(), elements.end(), [](std::uint32_t number) { return number >> 24 == SYSTEM_ITEM; });
+}
+
+ElementSize CutInput::elementSize(std::size_t track) const
+{
+    constexpr int PERIOD = 5; // At 29.97 Hz, the numbers of samples repeat after five frames.
+    constexpr int KEY_AND_LENGTH_SIZE = 20;
+    if (container_->editUnitByteCount() == 0)
+        return {};
+    auto const reader = open(tracks_.at(track));
+    std::set<int> sizes;
+    for (int i = 0; i < PERIOD; ++i) {
+        ElementReader::EditUnit unit;
+        reader->nextEditUnit(MAXIMUM_TO_SKIP, unit);
+        if (unit.packet)
+            sizes.insert(static_cast<int>(unit.packet->length()));
+    }
+    if (sizes.size() == 1 || dynamic_cast<GenericSoundEssenceDescriptor const*>(tracks_[track].descriptor))
+        return {sizes.empty() ? 0 : *sizes.rbegin(), sizes.size() == 1};
+    return {std::max(static_cast<int>(reader->maximumEditUnitSize()) - KEY_AND_LENGTH_SIZE, 0), false};
 }
 
 // The essence

@@ -2,6 +2,8 @@
 
 // Finds the frames of a programme, and reads what is stored of them. `cut` stands on it.
 
+#include "CopiedTrack.h"
+#include "Documents.h"
 #include "PictureGroups.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
@@ -45,6 +47,12 @@ public:
     Rate const& rate() const { return rate_; }
     /// Tells what of the file cannot be copied.
     Notes const& notes() const { return notes_; }
+    /// Returns the documents that stand beside the essence, such as subtitles.
+    std::vector<std::unique_ptr<Quorvel::GenericStream::Source>> documents() const { return copyDocuments(reader_); }
+    /// Tells whether each content package has a system item of SMPTE ST 385.
+    bool hasSystemItems() const;
+    /// Returns the size of the track's elements, which counts where all content packages have one size.
+    ElementSize elementSize(std::size_t track) const;
 
     /// Returns the number of the track with the pictures.
     std::size_t pictures() const { return pictures_; }
@@ -71,7 +79,7 @@ private:
     std::pair<long long, long long> findSample(InputTrack const& track, long long position) const;
 
     std::unique_ptr<Quorvel::DataIO::RandomAccessDataSource> const file_;
-    Quorvel::MXFIO::Reader2 reader_;
+    Quorvel::MXFIO::Reader2 mutable reader_;
     Quorvel::MXFIO::Partition const& partition_;
     HeaderMetadata const metadata_;
     Quorvel::Metadata::Structural::MaterialPackage const& programme_;

@@ -9,6 +9,8 @@
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
+#include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/Wrappings.h>
@@ -23,6 +25,7 @@ namespace Jobs {
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
+using GenericContainer::Multiplexer::Mux;
 using Metadata::PartitionMetadata;
 
 namespace {
@@ -67,17 +70,24 @@ private:
     void place(CutInput const& input, Part const& part);
     std::vector<Element> elements() const;
     CopiedEssence essenceOf(Element const& element);
+    void addTracks(Mux& mux);
+    bool plays(long long package) const;
     void describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
         Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) const;
     std::vector<Stretch> stretches(
         std::size_t track, std::function<TimelineTrack const&(CutInput const& input)> const& trackOf) const;
     void addTimecode(PartitionMetadata& metadata, SourcePackage& package) const;
+    void describeSource(PartitionMetadata& metadata, SourcePackage& source) const;
+    Utils::TimeCode start() const;
     void addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage const& source) const;
+    Notes notes() const;
 
     CutOptions const& options_;
     std::map<std::wstring, CutInput> inputs_;
     std::vector<PlacedPart> parts_;
     std::map<std::size_t, long long> missing_; // So many frames of a track were filled up.
+    std::vector<WatchedAnalyzer*> newTracks_;
+    std::size_t documentCount_ = 0;
 };
 
 // Placing the parts
@@ -145,6 +155,10 @@ CopiedEssence Cut::essenceOf(Element const& element)
     long long& missing = missing_[track];
     CopiedEssence essence{original.source->trackNumber()->value(), *original.descriptor->essenceContainer(), rate()};
     essence.isPredicted = firstInput().isPredicted(track);
+    essence.size = firstInput().elementSize(track);
+    for (PlacedPart const& part : parts_)
+        if (part.input.elementSize(track) != essence.size)
+            essence.size = {};
     for (PlacedPart const& part : parts_)
         essence.parts.push_back(
             {[&part, &missing, track] { return part.input.read(track, part.first, part.stored, part.start, missing); },
@@ -217,15 +231,28 @@ void Cut::addTimecode(PartitionMetadata& metadata, SourcePackage& package) const
     package.addTrack(0, &track);
 }
 
+void Cut::describeSource(PartitionMetadata& metadata, SourcePackage& source) const
+{
+    takeProperties(source, firstInput().source());
+    addTimecode(metadata, source);
+    for (PlacedPart const& part : parts_)
+        copyReferredPackages(metadata, source, part.input.metadata());
+}
+
+/// Returns the timecode of the first frame.
+Utils::TimeCode Cut::start() const
+{
+    Utils::TimeCode const start = timecodeAt(firstInput().programme(), timeOf(parts_[0].first));
+    int const frameRate = (rate().numerator() - 1) / rate().denominator() + 1;
+    return start.isDefined() ? start : Utils::TimeCode(static_cast<unsigned char>(frameRate));
+}
+
 void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage const& source) const
 {
     MaterialPackage const& original = firstInput().programme();
     TimelineTrack const* const timecode = getTimecodeTrack(original);
-    Utils::TimeCode start = timecodeAt(original, timeOf(parts_[0].first));
-    if (!start.isDefined())
-        start = Utils::TimeCode(static_cast<unsigned char>((rate().numerator() - 1) / rate().denominator() + 1));
     auto& programme = *builder.createMaterialPackage(
-        start, timecode && start.isDefined() ? timecode->editRate()->value() : rate(), 0, TIMECODE_TRACK_ID);
+        start(), timecode && timecode->editRate() ? timecode->editRate()->value() : rate(), 0, TIMECODE_TRACK_ID);
     takeProperties(*programme.materialPackage(), original);
 
     bool const playsAll = size() == precharge() + played(); // No other pictures lie between the parts.
@@ -239,27 +266,65 @@ void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage cons
     }
 }
 
+/// Adds the tracks of the parts and the host's.
+void Cut::addTracks(Mux& mux)
+{
+    std::vector<WatchedAnalyzer*> pictures;
+    for (Element const& element : elements()) {
+        bool const hasPictures = element[0] == firstInput().pictures();
+        Analyzer const track = watch(Analyzer(new CopiedTrack(essenceOf(element))), nullptr);
+        track->setDuration(Rate(static_cast<int>(size())) / rate());
+        mux.addAnalyzer(track, /*pad*/ true, -timeOf(precharge()), /*precharge*/ true);
+        if (hasPictures)
+            pictures.push_back(dynamic_cast<WatchedAnalyzer*>(track.get()));
+    }
+    for (Analyzer const& analyzer : options_.newTracks) {
+        Analyzer const watched = dynamic_cast<WatchedAnalyzer*>(analyzer.get()) ? analyzer : watch(analyzer, nullptr);
+        auto& track = dynamic_cast<WatchedAnalyzer&>(*watched);
+        track.fillUpTo(pictures);
+        track.pauseWhere([this](long long frame) { return !plays(frame + precharge()); });
+        mux.addAnalyzer(watched, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
+        newTracks_.push_back(&track);
+    }
+    if (firstInput().hasSystemItems())
+        mux.addAnalyzer(Analyzer(new GenericContainer::Multiplexer::SystemItemGenerator(
+                            rate(), start() - precharge(), Wrappings::multipleWrapping())),
+            /*pad*/ true, 0, false);
+}
+
+/// Tells whether a content package has a frame that plays.
+bool Cut::plays(long long package) const
+{
+    return std::any_of(parts_.begin(), parts_.end(), [package](PlacedPart const& part) {
+        return package >= part.position() && package < part.position() + part.duration;
+    });
+}
+
+// Writing
+
 Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
 {
     auto const builder = newFile(dictionary, options_.file.application);
-    GenericContainer::Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate(), nullptr, 0,
-        TIMECODE_TRACK_ID, TRACK_ID_STEP, TRACK_ID_STEP);
+    Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate(), nullptr, 0, TIMECODE_TRACK_ID, TRACK_ID_STEP,
+        TRACK_ID_STEP);
     mux.generateTimecodeTrack(false);
-    for (Element const& element : elements()) {
-        Analyzer const track(new CopiedTrack(essenceOf(element)));
-        track->setDuration(Rate(static_cast<int>(size())) / rate());
-        mux.addAnalyzer(track, /*pad*/ false, -timeOf(precharge()), /*precharge*/ true);
-    }
+    addTracks(mux);
     std::unique_ptr<GenericContainer::Source> container = mux.commit();
-    SourcePackage& source = *container->sourcePackage();
-    takeProperties(source, firstInput().source());
-    addTimecode(*builder->metadata(), source);
-    for (PlacedPart const& part : parts_)
-        copyReferredPackages(*builder->metadata(), source, part.input.metadata());
-    addProgramme(*builder, source);
+    describeSource(*builder->metadata(), *container->sourcePackage());
+    addProgramme(*builder, *container->sourcePackage());
 
     FileOptions fileOptions = options_.file;
     fileOptions.mayBeIncomplete = true; // The copy cannot know more than the original.
+    fileOptions.prepare = [&](MXFIO::Creator& creator) {
+        for (auto const& [name, input] : inputs_)
+            for (std::unique_ptr<GenericStream::Source>& document : input.documents()) {
+                unsigned int const kagSize = document->kagSize();
+                creator.addGenericStream(std::move(document), kagSize);
+                ++documentCount_;
+            }
+        if (options_.file.prepare)
+            options_.file.prepare(creator);
+    };
     OutputFile file(output, fileOptions.isLive);
     writeContainer(
         builder->metadata(), [&] { builder->update(); }, std::move(container), SECONDS_PER_PARTITION, file.sink(),
@@ -267,7 +332,34 @@ Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
     if (packageDurationInSeconds(materialPackageOf(builder->metadata().get())) != timeOf(played()))
         throw std::runtime_error("The essence has ended before its time.");
     file.finish();
-    return {};
+    return notes();
+}
+
+/// Tells what is not as in the original.
+Notes Cut::notes() const
+{
+    Notes notes;
+    for (auto const& [name, input] : inputs_)
+        notes.append(input.notes());
+    for (auto const& [track, frames] : missing_)
+        if (frames > 0)
+            notes.push_back("Track " + std::to_string(track + 1) + " lacks " + inSeconds(timeOf(frames)) +
+                            " at the end of the file. It was filled up.");
+    for (WatchedAnalyzer const* const track : newTracks_) {
+        if (track->hadMore())
+            notes.push_back("A new track is longer than the programme. Its end was left out.");
+        else if (Seconds const missing = timeOf(played()) - track->essenceSeconds(); missing >= timeOf(1))
+            notes.push_back("A new track ends " + inSeconds(missing) + " before the programme. It was filled up.");
+    }
+    if (documentCount_ > 0)
+        notes.push_back(
+            "Documents, such as subtitles, were copied whole. Their times still count from the start of the "
+            "original.");
+    if (long long const hidden = parts_.back().start + parts_.back().stored.size - played(); hidden > 0)
+        notes.push_back("The file has " + std::to_string(hidden) +
+                        " pictures that do not play, since its parts begin or end within a GOP. Programs that do not "
+                        "follow clips, such as ffmpeg, show them too.");
+    return notes;
 }
 
 } // namespace

@@ -74,7 +74,9 @@ bool WatchedAnalyzer::watch(Operation operation)
 bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
 {
     std::uint64_t const sizeBefore = unit.data.size();
-    if (watch([&] { return analyzer_->nextEditUnit(unit); })) {
+    if (isPause_ && isPause_(editUnit())) {
+        fill(unit);
+    } else if (watch([&] { return analyzer_->nextEditUnit(unit); })) {
         sampleFrameSize_ = unit.index.sampleFrameSize;
         if (!others_.empty())
             cutToWholeSamples(unit, sizeBefore);
@@ -148,13 +150,19 @@ void WatchedAnalyzer::cutToWholeSamples(EditUnit& unit, std::uint64_t offset) co
     unit.duration = unit.duration * Rate(size - surplus, size);
 }
 
+/// Returns the edit unit of the container that comes next.
+long long WatchedAnalyzer::editUnit() const
+{
+    Seconds const editUnits = seconds_ * Seconds(editRate()) + Seconds(1, 100); // Sound may end a sample before one.
+    return editUnits.numerator() / editUnits.denominator();
+}
+
 /// Returns the time up to the next edit unit of the container. Where these are handed out in groups, it is that of a
 /// group, or what the others have more.
 Seconds WatchedAnalyzer::durationToFill() const
 {
     Seconds const rate(editRate());
-    Seconds const editUnits = seconds_ * rate + Seconds(1, 100); // Sound may end a part of a sample before one.
-    long long const next = editUnits.numerator() / editUnits.denominator() + 1;
+    long long const next = editUnit() + 1;
     Seconds end = 0;
     for (WatchedAnalyzer const* const other : others_)
         end = std::max(end, other->essenceSeconds_);

@@ -4,8 +4,10 @@
 
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 
+#include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Jobs {
@@ -29,6 +31,9 @@ public:
 
     /// Lets silence or empty elements follow the essence, until all of the other analyzers have ended.
     void fillUpTo(std::vector<WatchedAnalyzer*> others) { others_ = std::move(others); }
+
+    /// Puts silence or empty elements in the edit units of the container for which this returns true.
+    void pauseWhere(std::function<bool(long long editUnit)> isPause) { isPause_ = std::move(isPause); }
 
     /// Does what SoundAnalyzer::groupEditUnits does, also for the silence.
     void groupEditUnits(unsigned int count);
@@ -91,6 +96,7 @@ private:
     bool watch(Operation operation);
     bool othersGoOn();
     void followTimecode(Quorvel::Utils::TimeCode const& timecode);
+    long long editUnit() const;
     Seconds durationToFill() const;
     void cutToWholeSamples(Quorvel::GenericContainer::EditUnit& unit, std::uint64_t offset) const;
     void fill(Quorvel::GenericContainer::EditUnit& unit);
@@ -99,6 +105,7 @@ private:
     Analyzer const analyzer_;
     Bytes const stream_;
     std::vector<WatchedAnalyzer*> others_;
+    std::function<bool(long long)> isPause_;
     std::uint64_t bytes_ = 0;
     std::uint64_t largestEditUnit_ = 0;
     std::uint64_t sampleFrameSize_ = 0; // of PCM
