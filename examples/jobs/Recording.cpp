@@ -166,7 +166,9 @@ long long Recorder::samplesBefore(long long frame) const
 void Recorder::take(std::size_t stream, std::unique_ptr<Slice> bytes)
 {
     Input& input = inputs_.at(stream);
-    if (hasStopped_ || (isEnding_ && stream == 0))
+    if (isEnding_ && stream == 0)
+        throw std::runtime_error("The recording has been stopped, so this picture comes too late.");
+    if (hasStopped_)
         return;
     input.byteCount += bytes->size();
     input.begun.push_back(std::move(bytes));
@@ -445,6 +447,10 @@ Analyzer openTimecode(
 std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Rate const& rate, long long framesPerFile,
     Utils::TimeCode const& startTimecode, Dictionary const& dictionary, RecordingOptions const& options)
 {
+    int const framesPerSecond = (rate.numerator() + rate.denominator() / 2) / rate.denominator();
+    if (startTimecode.frameRate() != framesPerSecond)
+        throw std::runtime_error(
+            "The start timecode must have the rate of the pictures, " + std::to_string(framesPerSecond) + ".");
     Recorder::Settings settings{.rate = rate, .memory = options.memory};
     for (LiveSound const& sound : options.sound)
         settings.sampleSizes.push_back(sampleSizeOf(sound));

@@ -51,7 +51,8 @@ public:
     ~Recorder();
 
     /// Takes a whole frame of pictures or data, or sound in pieces of any size. Throws what has ended a file too early,
-    /// but has taken the bytes then too, and the recording goes on in a new file.
+    /// but has taken the bytes then too, and the recording goes on in a new file. Pictures that come after `stop` was
+    /// called are not taken, and throw.
     void add(std::size_t stream, std::string_view bytes);
 
     /// Adds samples of silence, or frames without data, where a source has lost some or has died. If the sound broke
@@ -144,7 +145,8 @@ struct RecordingOptions {
     WrapOptions wrapping = {};
 };
 
-/// Records pictures and sound into a new folder. Each file has the number of its first frame as its name.
+/// Records pictures and sound into a new folder. Each file has the number of its first frame as its name. The timecode
+/// must have the rate of the pictures, such as 30 at 29.97 Hz.
 std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Rate const& rate, long long framesPerFile,
     Quorvel::Utils::TimeCode const& startTimecode, Dictionary const& dictionary, RecordingOptions const& options = {});
 

@@ -98,8 +98,11 @@ TEST(Recording, IsSplitWithoutLosingAPictureOrASample)
         for (std::string const& picture : pictures)
             recorder->add(0, picture);
         EXPECT_THAT(recorder->stop(), testing::IsEmpty());
+        EXPECT_THROW(recorder->add(0, pictures[0]), std::runtime_error) << "Nobody would write this picture.";
         EXPECT_THROW(Jobs::startRecorder(folder, rate, 30, startTimecode, dictionary), std::runtime_error)
             << "The next take would overwrite this one.";
+        EXPECT_THROW(Jobs::startRecorder(temporary / L"other", 50, 30, startTimecode, dictionary), std::runtime_error)
+            << "The second file would start at a wrong time.";
 
         std::vector const files{folder + L"/0.mxf", folder + L"/60.mxf"};
         auto const essence = recorded(files);
