@@ -175,7 +175,9 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
     constexpr std::uint64_t LARGEST_METADATA = 1 << 30; // A damaged file may claim that all of it is metadata.
     std::vector<Replacement> copies;
     std::uint64_t foreignBytes = 0;
+    bool hasFooter = false;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
+        hasFooter |= partition->partitionPack().partitionKind() == Packs::PartitionPack::FOOTER_PARTITION;
         std::uint64_t const place = partition->metadataAbsoluteOffset();
         std::uint64_t const room = partition->partitionPack().headerByteCount();
         if (room == 0)
@@ -192,10 +194,13 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
     if (copies.empty())
         throw std::runtime_error("The file has no header metadata.");
     overwrite(path, copies);
-    if (foreignBytes == 0)
-        return {};
-    return {"The header metadata had " + std::to_string(foreignBytes) +
-            " bytes that are no SMPTE set, such as the object directory of an editor. They were left out."};
+    Notes notes;
+    if (foreignBytes > 0)
+        notes.push_back("The header metadata had " + std::to_string(foreignBytes) +
+                        " bytes that are no SMPTE set, such as the object directory of an editor. They were left out.");
+    if (!hasFooter)
+        notes.push_back("The file has no end yet. If it is still being written, the change will be lost.");
+    return notes;
 }
 
 // Making room
@@ -400,7 +405,8 @@ bool hasSystemItems(wchar_t const* path, Dictionary const& dictionary)
 long long parseTimecode(char const* text, Utils::TimeCode const& old)
 {
     unsigned char hours = 0, minutes = 0, seconds = 0, frames = 0;
-    if (std::sscanf(text, "%2hhu:%2hhu:%2hhu%*1[:;]%2hhu", &hours, &minutes, &seconds, &frames) != 4)
+    char excess = 0;
+    if (std::sscanf(text, "%2hhu:%2hhu:%2hhu%*1[:;]%2hhu%c", &hours, &minutes, &seconds, &frames, &excess) != 4)
         throw std::runtime_error("The text is no timecode.");
     if (!old.isDefined())
         throw std::runtime_error("The file has no timecode.");

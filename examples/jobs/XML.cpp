@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 #include <stdexcept>
 #include <vector>
 
@@ -93,6 +94,16 @@ std::map<std::string, int> elementsOf(std::string text)
     return elements;
 }
 
+std::set<Types::UMID32> packagesOf(Metadata::PartitionMetadata const& metadata)
+{
+    std::set<Types::UMID32> packages;
+    for (auto const& [key, set] : metadata)
+        if (auto const* const package = dynamic_cast<Metadata::Structural::GenericPackage const*>(set.get()))
+            if (package->packageUID())
+                packages.insert(*package->packageUID());
+    return packages;
+}
+
 void removeAll(Metadata::PartitionMetadata& metadata)
 {
     std::vector<Types::UUID> sets;
@@ -108,8 +119,12 @@ void removeAll(Metadata::PartitionMetadata& metadata)
 Change restoredFrom(std::wstring const& document)
 {
     return [elements = elementsOf(read(document.c_str())), document](HeaderMetadata const& metadata) {
+        auto const packages = packagesOf(*metadata);
         removeAll(*metadata);
         XML2Partition::getPartitionMetadataFromFile(document.c_str(), metadata.get());
+        auto const isRestored = [&, restored = packagesOf(*metadata)](auto const& id) { return restored.contains(id); };
+        if (!packages.empty() && std::none_of(packages.begin(), packages.end(), isRestored))
+            throw std::runtime_error("The document describes another file: no package has the same PackageID.");
         auto const restored = elementsOf(toXML(*metadata));
         for (auto const& [name, count] : elements)
             if (auto const found = restored.find(name); found == restored.end() || found->second < count)

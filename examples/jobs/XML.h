@@ -23,7 +23,7 @@ void saveXML(wchar_t const* path, wchar_t const* document, Dictionary const& dic
 void saveRegXML(wchar_t const* path, wchar_t const* document, Dictionary const& regXMLDictionary);
 
 /// Replaces the header metadata by those of a document that `saveXML` has written, perhaps with changes. The file is
-/// the one that it came from, or a copy of that.
+/// the one that it came from, or a copy of that. Throws when no package of the file is in the document.
 Notes restoreFromXML(wchar_t const* path, wchar_t const* document, Dictionary const& dictionary);
 /// Does the same within `edit`, also together with other changes.
 Change restoredFrom(std::wstring const& document);

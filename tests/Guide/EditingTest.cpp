@@ -62,6 +62,10 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
     });
     EXPECT_EQ(copies, 2);
 
+    std::string const recording = readString(dataFile(L"op1a-mpeg2-pcm.mxf"));
+    writeString(file_, recording.substr(0, recording.size() / 2));
+    EXPECT_THAT(renameTo(L"Sunrise"),
+        ElementsAre("The file has no end yet. If it is still being written, the change will be lost."));
     writeFile(file_, {});
     EXPECT_THROW(static_cast<void>(renameTo(L"Sunrise")), std::runtime_error) << "The file has no header metadata.";
 }
@@ -179,7 +183,7 @@ TEST_F(Editing, CorrectsTheStartTimecodeInAllPackages)
             row.timecode + ",\n" + row.timecode + "\n")
             << "The first one is that of the reel.";
     }
-    for (char const* const wrong : {"01:02:03", "25:00:00:00", "01:02:03:25"})
+    for (char const* const wrong : {"01:02:03", "25:00:00:00", "01:02:03:25", "01:02:03:240"})
         EXPECT_ANY_THROW(static_cast<void>(Jobs::setStartTimecode(file(rows[0]).c_str(), dictionary_, wrong))) << wrong;
 }
 

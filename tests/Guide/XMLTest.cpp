@@ -82,6 +82,15 @@ TEST_F(XML, NamesTheAuthorOfWhatHasChangedInTheDocument)
     EXPECT_THAT(changed, testing::UnorderedElementsAre(&preface, source));
 }
 
+TEST_F(XML, RefusesTheDocumentOfAnotherFile)
+{
+    auto const before = readFile(file_);
+    Jobs::saveXML(dataFile(L"op1a-mpeg2-pcm.mxf").c_str(), document_.c_str(), dictionary_);
+    EXPECT_THROW(
+        static_cast<void>(Jobs::restoreFromXML(file_.c_str(), document_.c_str(), dictionary_)), std::runtime_error);
+    EXPECT_TRUE(readFile(file_) == before);
+}
+
 TEST_F(XML, RefusesElementsThatWouldBeLeftOut)
 {
     auto const before = readFile(file_);
