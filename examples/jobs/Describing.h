@@ -25,7 +25,8 @@ struct Description {
     std::vector<Scene> scenes = {};
 };
 
-/// Copies a file, with the room that the description needs, and describes the copy. The output may be the input.
+/// Copies a file, with the room that the description needs, and describes the copy. The output may be the input. When
+/// this throws, the output is as it was.
 Notes describeClip(
     wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, Description const& description);
 

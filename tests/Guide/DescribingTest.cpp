@@ -66,10 +66,14 @@ TEST_F(Describing, PutsScenesWhereTheyPlay)
     EXPECT_EQ(end, 50);
     EXPECT_EQ(*track.editRate(), Types::Rational(25, 1));
 
+    auto const before = readFile(file_);
     for (std::vector<Jobs::Scene> const& scenes :
         {std::vector<Jobs::Scene>{{10, 5, L"a"}, {14, 5, L"b"}}, {{48, 5, L"a"}}, {{5, 0, L"a"}}})
-        EXPECT_ANY_THROW(change([&](auto const& metadata) { Jobs::addScenes(metadata, scenes); }))
+        EXPECT_ANY_THROW(static_cast<void>(Jobs::describeClip(input, output, dictionary, {.scenes = scenes})))
             << "frame " << scenes[0].start;
+    EXPECT_TRUE(readFile(file_) == before);
+    EXPECT_THAT(Jobs::describeClip(output, output, dictionary, {.scenes = {{0, 10, L"Night"}}}),
+        ElementsAre("The file had scenes already. They stay, beside the new ones."));
 }
 
 TEST_F(Describing, NamesLanguagesAndChannels)
