@@ -69,6 +69,17 @@ void checkRest(std::uint64_t size, std::uint64_t largest)
         throwDamaged();
 }
 
+/// Returns what a format or a multiplex has read, and nothing where it has come to the end of the stream.
+template <typename Read>
+auto readUpToEnd(Read const& read) -> decltype(read())
+{
+    try {
+        return read();
+    } catch (Exceptions::NotEnoughData const&) { // The library would take it for the end of the essence.
+        return {};
+    }
+}
+
 /// Hands each frame of a format to the library.
 template <typename Format>
 class Codec : public EssenceAnalyzer_impl {
@@ -93,7 +104,7 @@ protected:
     bool readFrame(DataIO::SyncResult& passedOver, Frame& frame)
     {
         std::uint64_t const start = reader().absoluteOffset();
-        bool const isWhole = format_->readFrame(reader(), frame);
+        bool const isWhole = readUpToEnd([&] { return format_->readFrame(reader(), frame); });
         std::uint64_t const paddingSize = frame.padding.size();
         if (!isPadding(frame.padding))
             throwDamaged();
@@ -315,7 +326,7 @@ public:
     void readItem(unsigned int item, long long) override
     {
         while (isWaiting(item) && reader().hasData())
-            if (auto const header = readHeader_(reader()))
+            if (auto const header = readUpToEnd([&] { return readHeader_(reader()); }))
                 readPacket(*header);
             else
                 checkRest(reader().skip(std::numeric_limits<std::uint64_t>::max()), largestPacket_);

@@ -46,8 +46,8 @@ class OwnFormat {
 public:
     virtual ~OwnFormat() = default;
 
-    /// Reads the next frame. Returns false at the end, and where the last frame is cut short. If more is left than the
-    /// largest frame, the stream counts as damaged.
+    /// Reads the next frame. Returns false at the end, and where the last frame is cut short, or throws NotEnoughData
+    /// there, as the reader does. If more is left than the largest frame, the stream counts as damaged.
     virtual bool readFrame(Quorvel::DataIO::SliceReader& input, Frame& frame) = 0;
     /// Returns the label of the essence container, which names the format and the wrapping. The scheme is 1 for frames
     /// and 2 for clips.
@@ -89,7 +89,7 @@ struct PacketHeader {
     unsigned int stream;
     std::uint64_t size; // of what follows
 };
-/// Reads a header. Returns nothing at the end, also where a header is cut short, and throws at damage.
+/// Reads a header. Returns nothing at the end, or throws NotEnoughData as the reader does. Throws at damage.
 using ReadPacketHeader = std::function<std::optional<PacketHeader>(Quorvel::DataIO::SliceReader& input)>;
 
 /// Splits a multiplex. Each stream that is returned takes the place of a file of essence.

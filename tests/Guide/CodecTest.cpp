@@ -38,7 +38,7 @@ public:
         constexpr std::uint32_t START = 'F' | 'R' << 8 | 'M' << 16 | 'E' << 24;
         constexpr std::uint64_t HEADER_SIZE = 24;
         constexpr std::uint32_t LARGEST_BODY = 100'000'000;
-        if (!Jobs::findStart(input, START, 0xFFFFFFFF, frame) || !input.hasData(HEADER_SIZE))
+        if (!Jobs::findStart(input, START, 0xFFFFFFFF, frame))
             return false;
         auto header = input.readAligned(HEADER_SIZE);
         auto const number = [&](int index) {
@@ -202,12 +202,12 @@ TEST_F(Codec, HandsOutEachWholeFrame)
         Jobs::Notes const notes = Jobs::wrap({pictures}, output, dictionary);
         EXPECT_THAT(notes, IsEmpty());
     }
-    std::string const rest = frame("cut short").substr(0, 25);
+    std::string const rest = frame("cut short").substr(0, 20);
     for (Jobs::Rate const& rate : {Jobs::Rate(25), NTSC_RATE})
         for (Layout const layout : {Layout::FRAME_WRAPPED, Layout::CLIP_WRAPPED}) {
             EXPECT_THAT(wrapStream<YourPictures>(start, rate, layout), IsEmpty());
             EXPECT_THAT(wrapStream<YourPictures>(start + rest, rate, layout),
-                testing::ElementsAre(HasSubstr("25 bytes that are no whole frame")));
+                testing::ElementsAre(HasSubstr("20 bytes that are no whole frame")));
             OpenFile const clip(output_);
             auto const essence = clip.essence();
             Deliveries const frames = readAll(*essence);
@@ -356,8 +356,6 @@ TEST_F(Codec, PlaysSoundInTime)
 /// Reads the number of the stream and the size of the packet.
 std::optional<Jobs::PacketHeader> readHeader(DataIO::SliceReader& input)
 {
-    if (!input.hasData(8))
-        return std::nullopt;
     std::uint32_t stream = 0;
     std::uint32_t size = 0;
     input.readLittleEndian(stream);

@@ -11,7 +11,7 @@ namespace Quorvel::GenericContainer {
 class EssenceAnalyzer_impl;
 
 /// The public face of an analyzer of one of the five kinds. It owns an `EssenceAnalyzer_impl` and forwards to it, so
-/// that a codec adds only its item type, its element type and its options. See docs/adding-a-codec.md.
+/// that a codec adds only its item type, its element type and its options. `examples/jobs/AddingACodec.cpp` shows how.
 template <typename Kind>
 class AnalyzerFacade : public Kind {
 public:

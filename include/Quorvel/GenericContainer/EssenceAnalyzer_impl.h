@@ -11,7 +11,8 @@
 namespace Quorvel::GenericContainer {
 
 /// The state machine behind an analyzer. It owns the reader of the input, the common settings, one edit unit of
-/// look-ahead and the metadata collector. A codec derives from it and supplies the hooks; see docs/adding-a-codec.md.
+/// look-ahead and the metadata collector. A codec derives from it and supplies the hooks, as in
+/// `examples/jobs/AddingACodec.cpp`.
 ///
 /// An edit unit consists of one or more blocks, and a block of a header and a body. NotEnoughData from a hook that
 /// reads a block ends the essence quietly, as does a header or a body that its hook rejects. Other exceptions pass, and

@@ -6,8 +6,8 @@
 namespace Quorvel::GenericContainer::PelluxUncompressed {
 
 /// Hands out each 'pack' box of a stream as one edit unit, and describes its uncompressed planes or its VC-3 frame with
-/// an alpha plane; docs/packed-pictures.md has the format. Other programs do not know these boxes, and that page shows
-/// an analyzer for uncompressed pictures that they do know.
+/// an alpha plane; docs/packed-pictures.md has the format. Other programs do not know these boxes, and that page tells
+/// how to wrap uncompressed pictures in a form that they do know.
 ///
 /// Damaged boxes, bytes between two frames and planes that make no picture throw InvalidFormat. With validation, which
 /// is on by default, so do a frame with other planes than the first and a VC-3 frame that is not valid. A last frame

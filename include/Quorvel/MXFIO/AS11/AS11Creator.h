@@ -55,7 +55,7 @@ struct timeCodeParams_s {
 };
 
 /// Writes an AMWA AS-11 file: frame-wrapped OP1a with one picture track, sound and data tracks, and descriptive
-/// frameworks. Most hosts use one of the derived writers, and `docs/delivering.md` shows the whole way as code:
+/// frameworks. Most hosts use one of the derived writers, and `examples/jobs/Delivering.cpp` goes the whole way:
 ///
 /// 1. Add the sound and data tracks, and set the options of the structure.
 /// 2. Make the static tracks "AS_11_Core" and, for the UK DPP, "UKDPP", and a segmentation track with its parts.

@@ -32,7 +32,7 @@ public:
         Templates::SharedPtr<MetaMetadata::Dictionary> dictionary);
 
     /// These add a sound track with all channels of the WAVE stream. AS-11 HD wants one channel in each track, so a
-    /// host first splits what has more, as `docs/delivering.md` shows. The order counts from 1 and becomes the
+    /// host first splits what has more, as `examples/jobs/Delivering.cpp` does. The order counts from 1 and becomes the
     /// TrackNumber in the material package. A host gives an order for all tracks or for none.
     void addAudioTrack(Templates::SharedPtr<DataIO::SliceSource> wave);
     void addAudioTrack(Templates::SharedPtr<DataIO::SliceSource> wave, unsigned int order);

@@ -11,7 +11,7 @@ class DMSegment;
 namespace Quorvel::MXFIO::AS11 {
 
 /// A host implements this to give a new segment its descriptive framework. A `DescriptiveMetadataHolder` does the same
-/// without a visitor, as `docs/delivering.md` shows.
+/// without a visitor.
 ///
 /// The header partition stays open unless every framework has all the properties that it requires. The visitor sets:
 /// - in the core framework: SeriesTitle, EpisodeTitleNumber, ShimName, PrimaryAudioLanguage and ClosedCaptionsPresent.
