@@ -85,7 +85,7 @@ protected:
             {ukdpp_contact_email(), Text(L"delivery@example.com")},
             {ukdpp_contact_telephone_number(), Text(L"+44 20 7946 0000")},
         };
-        Jobs::Programme const programme{
+        Jobs::Programme programme{
             .isHD = true,
             .title = L"Sample Programme",
             .pictures = L"pictures.h264",
