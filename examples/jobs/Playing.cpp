@@ -148,13 +148,15 @@ Playback::Playback(Clip& clip, Seconds const& start, Seconds const& end, Player&
 void Playback::addTracks()
 {
     std::vector<std::uint32_t> const delivered = clip_.essence.essenceTrackIDs();
-    std::map<std::uint32_t, std::uint32_t> trackOfElement;
+    std::map<std::pair<GenericPackage const*, std::uint32_t>, std::uint32_t> trackOfElement;
     for (TimelineTrack const* const track : essenceTracksOf(clip_.package)) {
         SourceClip const* const clip = sourceClipOf(*track);
         if (!clip || !track->trackID() || !track->editRate() || track->editRate()->value() <= 0)
             continue;
         Track const* const source = clip->sourcePackage()->track(*clip->sourceTrack());
-        std::uint32_t const element = source && source->trackNumber() ? source->trackNumber()->value() : 0;
+        if (!source || !source->trackNumber())
+            continue;
+        std::pair const element(clip->sourcePackage(), source->trackNumber()->value());
         std::uint32_t const trackID = track->trackID()->value();
         FileDescriptor const* const descriptor = descriptors_.at(trackID);
         if (std::count(delivered.begin(), delivered.end(), trackID) > 0) {
@@ -329,11 +331,11 @@ bool Playback::playDecoded(std::uint32_t trackID, std::optional<DecodedSound> co
     return player_.endPacket(trackID, track.position());
 }
 
-/// Reads the rest of a packet in advance, unless it is certain to be there. Returns false when the file ends within it.
+/// Tells whether the file has the rest of a packet. Where only reading can tell, it reads the packet in advance.
 bool Playback::readsWhole(KLV::Value& rest)
 {
-    if (rest.available() == rest.remaining())
-        return true;
+    if (std::uint64_t const available = rest.available(); available > 0)
+        return available == rest.remaining();
     while (std::uint64_t const size = rest.readUpTo(piece_.get(), PIECE_SIZE))
         begun_.insert(begun_.end(), piece_.get(), piece_.get() + size);
     return rest.remaining() == 0;
