@@ -2,6 +2,9 @@
 
 #include <Quorvel/DataIO/File/FileSliceSource.h>
 #include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
+#include <Quorvel/MetaMetadata/MetaElement.h>
+#include <Quorvel/MetaMetadata/MetaMetadataSet.h>
+#include <Quorvel/Metadata/Element.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Utils/Text.h>
 #include <Quorvel/Version.h>
@@ -53,6 +56,23 @@ MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata)
         if (auto* const package = dynamic_cast<MaterialPackage*>(storage->package(i)))
             return *package;
     throw std::runtime_error("The file has no material package.");
+}
+
+void checkCompleteness(Metadata::PartitionMetadata const& metadata, bool mayBeIncomplete)
+{
+    std::vector<Metadata::Element*> missing;
+    metadata.openElements(missing);
+    if (!mayBeIncomplete)
+        metadata.incompleteElements(missing);
+    if (missing.empty())
+        return;
+    auto const nameOf = [](MetaMetadata::PropertyMap const* definition) {
+        wchar_t const* const name = definition ? definition->getProperty(L"name") : nullptr;
+        return name ? Utils::wstringToString(name) : "?";
+    };
+    throw std::runtime_error("The header metadata is not complete: a " +
+                             nameOf(missing[0]->metadataSet().metaMetadataSet()) + " lacks its " +
+                             nameOf(missing[0]->metaElement()) + ".");
 }
 
 long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames)

@@ -83,6 +83,9 @@ Bytes openFile(wchar_t const* path);
 /// Returns the first programme of a file. Files of OP1c, OP2c and OP3c may have more.
 Quorvel::Metadata::Structural::MaterialPackage& materialPackageOf(Quorvel::Metadata::PartitionMetadata const* metadata);
 
+/// Throws when a property is missing without which a file would stay open or, unless it may, incomplete.
+void checkCompleteness(Quorvel::Metadata::PartitionMetadata const& metadata, bool mayBeIncomplete = false);
+
 /// Returns the number of the frame that has a timecode, as ffprobe and mediainfo show it. The first frame is number 0.
 /// `start` is the startTimecode() of the package.
 long long frameAt(Quorvel::Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames);

@@ -474,8 +474,7 @@ Notes deliver(Programme const& programme, wchar_t const* output, Dictionary cons
 
     while (creator->writeUnit() != MXFIO::Creator::FINISHED) {
     }
-    if (Metadata::verifyPartitionMetadataStatus(*metadata, true) != Packs::PartitionPack::CLOSED_COMPLETE)
-        throw std::runtime_error("The header metadata lacks a required property.");
+    checkCompleteness(*metadata);
     if (packageDurationInSeconds(materialPackageOf(metadata.get())) != Seconds(programme.frames, FRAME_RATE))
         throw std::runtime_error("The file is not as long as the programme.");
     Notes notes;

@@ -244,10 +244,7 @@ public:
     void close()
     {
         update_(); // The material package gets its durations now.
-        auto const status = Metadata::verifyPartitionMetadataStatus(*metadata_, true);
-        if (status != Packs::PartitionPack::CLOSED_COMPLETE &&
-            !(options_.mayBeIncomplete && status == Packs::PartitionPack::CLOSED_INCOMPLETE))
-            throw std::runtime_error("The header metadata lacks a required property, so the file would stay open.");
+        checkCompleteness(*metadata_, options_.mayBeIncomplete);
         patiently([&] { creator_.writeUnit(/*closed*/ true); });
         auto* const sink = dynamic_cast<DataIO::RandomAccessDataSink*>(&sink_);
         if (!sink)

@@ -33,7 +33,8 @@ struct WrapOptions {
     /// With true the source package keeps the timecodes of all recordings where the essence has several. A timecode
     /// that stands still then throws. See Mux.h.
     bool keepsTimecodeJumps = false;
-    /// Sets what the analyzers cannot know, such as colours, in the package that describes the essence.
+    /// Sets what the analyzers cannot know, such as colours, in the package that describes the essence. Its `owner()`
+    /// is the header metadata, in which further sets can be made, such as those of a reel.
     std::function<void(Quorvel::Metadata::Structural::SourcePackage& source)> describe = nullptr;
     /// The number of bytes in a clip, which only sinks that cannot seek need to know in advance.
     std::uint64_t clipLength = 0;

@@ -1,9 +1,14 @@
 #include "Wrapping.h"
 
+#include "Converting.h"
+
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -18,6 +23,7 @@ namespace Quorvel::Tests {
 namespace {
 
 using namespace GenericContainer;
+using namespace Metadata::Structural;
 using Jobs::Analyzer, Jobs::Notes, Jobs::openFile;
 using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
@@ -29,6 +35,14 @@ protected:
             Analyzer(new VC3::VC3EssenceAnalyzer(stream, {30000, 1001}, VC3::DONT_SEARCH_SYNC_WORD)), stream);
     }
 
+    std::wstring makeVideo() const
+    {
+        return ffmpeg(
+            "-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 30 -pix_fmt yuv422p -c:v dnxhd -threads 1 "
+            "-b:v 110M -f rawvideo",
+            folder_ / L"video.vc3");
+    }
+
     Notes wrap(std::vector<Analyzer> const& analyzers) const
     {
         return Jobs::wrap(analyzers, clip_.c_str(), dictionary_);
@@ -37,13 +51,11 @@ protected:
     Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
     TemporaryFolder const folder_;
     std::wstring const clip_ = folder_ / L"clip.mxf";
-    std::wstring const video_ = ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 30 -pix_fmt yuv422p "
-                                       "-c:v dnxhd -b:v 110M -f rawvideo",
-        folder_ / L"video.vc3");
 };
 
 TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
 {
+    std::wstring const video = makeVideo();
     std::string const noise = "-f lavfi -i anoisesrc=r=48000:seed=1 -ac 2 -t 2 ";
     std::wstring const wave = ffmpeg(noise, folder_ / L"sound.wav");
     std::wstring const mp2 = ffmpeg(noise, folder_ / L"sound.mp2");
@@ -60,7 +72,7 @@ TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
                  "Track 4 ends 0.50 s before the file. It was filled up."}}) {
         std::filesystem::resize_file(wave, headerSize + row.samples * 4);
         EXPECT_THAT(
-            wrap({pictures(openFile(video_.c_str())), Analyzer(new Wave::WaveEssenceAnalyzer(openFile(wave.c_str()))),
+            wrap({pictures(openFile(video.c_str())), Analyzer(new Wave::WaveEssenceAnalyzer(openFile(wave.c_str()))),
                 Analyzer(new MPEG::ESAudio::ESAudioEssenceAnalyzer(openFile(mp2.c_str()), false, 0xC0)),
                 Analyzer(new S436M::ANCPacketsAnalyzer(
                     pieces(PieceSource::Pieces(row.elements, std::string(2, '\0'))), 25))}),
@@ -77,7 +89,7 @@ TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
 
 TEST_F(Wrapping, ThrowsWherePicturesAreDamagedAndKeepsTheOldFile)
 {
-    std::string const good = outputOf("cat " + shellWord(video_));
+    std::string const good = outputOf("cat " + shellWord(makeVideo()));
     std::string damaged = good;
     damaged[good.size() / 2] ^= 1; // This is in the header of the sixteenth of thirty pictures.
     EXPECT_THAT(wrap({pictures(pieces({good}))}), IsEmpty());
@@ -87,6 +99,83 @@ TEST_F(Wrapping, ThrowsWherePicturesAreDamagedAndKeepsTheOldFile)
     EXPECT_FALSE(std::filesystem::exists(clip_ + L".part"));
     EXPECT_THAT(wrap({pictures(pieces({good, good.substr(0, 1000)}))}),
         ElementsAre("Track 1 ends with 1000 bytes that are no whole frame. They were left out."));
+}
+
+/// An upload has no way back.
+struct Upload : DataIO::DataSink {
+    void write(std::uint8_t const* data, std::uint64_t size) override { bytes.insert(bytes.end(), data, data + size); }
+    std::uint64_t absoluteOffset() const override { return bytes.size(); }
+
+    std::vector<std::uint8_t> bytes;
+};
+
+TEST_F(Wrapping, SendsFilesWhereNothingCanSeek)
+{
+    constexpr std::uint64_t SOUND_SIZE = 9600;
+    std::wstring const wave = ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.1", folder_ / L"sound.wav");
+    auto const samplesOf = [](std::wstring const& file) {
+        return outputOf("ffmpeg -v error -i " + shellWord(file) + " -f s16le -");
+    };
+    for (auto const layout : {Jobs::Layout::FRAME_WRAPPED, Jobs::Layout::CLIP_WRAPPED, Jobs::Layout::OP_ATOM}) {
+        bool const isClip = layout != Jobs::Layout::FRAME_WRAPPED;
+        auto const send = [&](std::uint64_t length) {
+            Upload upload;
+            auto const sound = Jobs::analyzerOf(
+                L"wav", openFile(wave.c_str()), 25, isClip ? Jobs::CLIP_WRAPPING : Jobs::FRAME_WRAPPING);
+            EXPECT_THAT(Jobs::wrap({sound}, upload, dictionary_, {.layout = layout, .clipLength = length}), IsEmpty());
+            return upload.bytes;
+        };
+        if (isClip) {
+            EXPECT_THROW(send(0), std::runtime_error) << "ffmpeg would find no sound in it.";
+        }
+        writeFile(clip_, send(SOUND_SIZE));
+        EXPECT_TRUE(samplesOf(clip_) == samplesOf(wave));
+    }
+}
+
+TEST_F(Wrapping, TellsOfTimecodesThatJumpOrKeepsThem)
+{
+    std::string stream;
+    for (char const* const start : {"10:00:00:00", "01:02:03:04"})
+        stream += outputOf(std::string("ffmpeg -v error -f lavfi -i testsrc2=s=64x64:r=25 -frames:v 10 -c:v mpeg2video "
+                                       "-timecode ") +
+                           start + " -f mpeg2video -");
+    for (bool const keeps : {false, true}) {
+        auto const notes = Jobs::wrap({Jobs::analyzerOf(L"m2v", pieces({stream}), 25)}, clip_.c_str(), dictionary_,
+            {.keepsTimecodeJumps = keeps});
+        EXPECT_EQ(notes.size(), keeps ? 0 : 1);
+        OpenFile const file(clip_);
+        GenericPackage const& source = *file.preface().contentStorage()->package(0);
+        ASSERT_TRUE(dynamic_cast<SourcePackage const*>(&source));
+        EXPECT_EQ(getTimecodeTrack(source)->sequence()->structuralComponentsCount(), keeps ? 2 : 1);
+    }
+}
+
+TEST_F(Wrapping, RefusesToLeaveAFileOpen)
+{
+    auto const addReel = [](SourcePackage& source, bool isWhole) {
+        auto& metadata = dynamic_cast<Metadata::PartitionMetadata&>(*source.owner());
+        auto& reel = dynamic_cast<SourcePackage&>(*metadata.createMetadataSet(StructuralMetadataKeys::sourcePackage()));
+        reel.packageUID(source.packageUID());
+        reel.descriptor(
+            dynamic_cast<GenericDescriptor*>(metadata.createMetadataSet(StructuralMetadataKeys::tapeDescriptor())));
+        auto& timecode = dynamic_cast<Track&>(*getTimecodeTrack(source)->clone(/*deep*/ true, &metadata));
+        Types::Length const day(24 * 3600 * 25);
+        timecode.sequence()->duration(&day);
+        timecode.sequence()->structuralComponent(0)->duration(&day);
+        reel.addTrack(0, &timecode);
+        reel.packageCreationDate(source.packageCreationDate());
+        if (isWhole)
+            reel.packageModifiedDate(source.packageModifiedDate());
+        findPreface(metadata)->contentStorage()->appendPackage(&reel);
+    };
+    auto const wrapWithReel = [&](bool isWhole) {
+        auto const sound = Jobs::analyzerOf(L"wav", openFile(dataFile(L"tone.wav").c_str()), 25);
+        return Jobs::wrap({sound}, clip_.c_str(), dictionary_,
+            {.describe = [&](SourcePackage& source) { addReel(source, isWhole); }});
+    };
+    EXPECT_THROW(wrapWithReel(false).clear(), std::runtime_error);
+    EXPECT_THAT(wrapWithReel(true), IsEmpty());
 }
 
 } // namespace
