@@ -324,24 +324,31 @@ TEST(EssenceReader, SeeksOnlyToTheStartWhenAContainerHasNoIndex)
     }
 }
 
-TEST(EssenceReader, SeeksInClipsThatFollowOneAnother)
-{
-    constexpr std::uint32_t OTHER_SID = 7, OTHER_INDEX_SID = 8;
-    Segment const index{.editUnitByteCount = KL + 1};
-    Segment const otherIndex{.editUnitByteCount = KL + 1, .bodySID = OTHER_SID, .indexSID = OTHER_INDEX_SID};
-    MadeFile const made{{{}, {packets(PICTURE, {"a", "b"}), index.bytes()},
-        {packets(PICTURE, {"c", "d"}), otherIndex.bytes(), OTHER_SID, {}, 0, OTHER_INDEX_SID}, {}}};
-    MadeHeader header;
-    auto const* const source = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}});
-    auto const* const other = header.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}}, OTHER_SID, OTHER_INDEX_SID);
-    header.addMaterialTrack({{source, 1, 0, 2}, {other, 1, 0, 2}, {source, 1, 0, 2}});
+/// Holds two containers of two pictures each, one behind the other.
+class TwoContainers : public testing::Test {
+protected:
+    static constexpr std::uint32_t OTHER_SID = 7, OTHER_INDEX_SID = 8;
 
-    Bytes const bytes = made.bytes();
-    for (std::size_t const sizeWhenOpened : {bytes.size(), made.offsets()[3]}) {
+    static Bytes indexOf(std::uint32_t bodySID, std::uint32_t indexSID)
+    {
+        return Segment{.entries = entriesAt({0, KL + 1}), .bodySID = bodySID, .indexSID = indexSID}.bytes();
+    }
+    MadeFile const made_{{{}, {packets(PICTURE, {"a", "b"}), indexOf(BODY_SID, INDEX_SID)},
+        {packets(PICTURE, {"c", "d"}), indexOf(OTHER_SID, OTHER_INDEX_SID), OTHER_SID, {}, 0, OTHER_INDEX_SID}, {}}};
+    MadeHeader header_;
+};
+
+TEST_F(TwoContainers, AreSoughtInTurn)
+{
+    auto const* const source = header_.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}});
+    auto const* const other = header_.addContainer(FRAME_WRAPPED(), {{PICTURE, 2}}, OTHER_SID, OTHER_INDEX_SID);
+    header_.addMaterialTrack({{source, 1, 0, 2}, {other, 1, 0, 2}, {source, 1, 0, 2}});
+    Bytes const bytes = made_.bytes();
+    for (std::size_t const sizeWhenOpened : {bytes.size(), made_.offsets()[3]}) {
         SCOPED_TRACE(sizeWhenOpened);
         GrowingSource file(bytes, {sizeWhenOpened, bytes.size()});
         MXFIO::Reader2 reader(file, standardDictionary(), MAX_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-        auto const essence = header.essence(reader);
+        auto const essence = header_.essence(reader);
         file.grow();
         essence->loadLastPartition();
         EXPECT_EQ(essence->duration(), Fraction(6, 25));
@@ -350,6 +357,17 @@ TEST(EssenceReader, SeeksInClipsThatFollowOneAnother)
             EXPECT_EQ(joinedBytes(readAll(*essence)), std::string("abcdab").substr(start));
         }
     }
+}
+
+TEST_F(TwoContainers, AreSoughtByTheirIndexesWhenTheirDurationIsUnknown)
+{
+    for (std::uint32_t const sid : {BODY_SID, OTHER_SID}) // The IndexSID of each is the next number.
+        header_.addMaterialTrack({{header_.addContainer(FRAME_WRAPPED(), {{PICTURE, -1}}, sid, sid + 1), 1, 0, -1}});
+    ReaderOf<> reader(made_.bytes());
+    auto const essence = header_.essence(reader);
+    EXPECT_EQ(essence->duration(), -1);
+    ASSERT_TRUE(essence->seek({1, 25}));
+    EXPECT_EQ(joinedBytes(readAll(*essence)), "bd");
 }
 
 TEST(EssenceReader, SkipsWithinTheValueOfAPacket)

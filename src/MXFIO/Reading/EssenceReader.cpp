@@ -171,7 +171,7 @@ void EssenceReader::takeDurationsFromContainers()
     if (durationFollowsContainer_)
         duration_ = duration;
     if (containers_.size() > 1 && areComplete)
-        indexableDuration_ = duration_;
+        indexableDuration_ = std::max(indexableDuration_, duration_);
 }
 
 std::uint32_t EssenceReader::essenceTracks() const { return static_cast<std::uint32_t>(tracks_.size()); }

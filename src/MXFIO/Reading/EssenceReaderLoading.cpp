@@ -208,7 +208,7 @@ EssenceReader::EssenceReader(Reader& reader, Preface const& preface, GenericPack
       package_(package)
 {
     PackageLoader loader(*this, preface, scanContainerSize, std::move(profile));
-    bool const wasUnfinished = loader.sourceIsUnfinished(); // The rest may arrive while the containers are opened.
+    bool const wasUnfinished = loader.sourceIsUnfinished();
     loader.loadTracks();
     QUORVEL_ENFORCE(
         InvalidValue, masterEditRate_ != 0, "masterEditPeriod_ != 0", "Package does not have valid Essence Tracks.");
@@ -217,9 +217,12 @@ EssenceReader::EssenceReader(Reader& reader, Preface const& preface, GenericPack
     });
 
     durationFollowsContainer_ |= duration_ < 0;
-    durationsAreProvisional_ = containers_.size() == 1 || durationFollowsContainer_ || wasUnfinished;
+    durationsAreProvisional_ = containers_.size() == 1 || durationFollowsContainer_ || loader.sourceIsUnfinished();
     if (containers_.size() > 1)
         indexableDuration_ = duration_;
+    if (wasUnfinished && !durationsAreProvisional_) // The rest has arrived while the containers were opened.
+        for (auto const& [packageUID, container] : containers_)
+            container->refreshSource();
     refreshSource();
     rewind();
 }
