@@ -137,30 +137,8 @@ CutInput::CutInput(std::unique_ptr<DataIO::RandomAccessDataSource> file, Diction
       metadata_(partition_.metadata()),
       programme_(materialPackageOf(metadata_.get()))
 {
-    ContentStorage const& storage = *findPreface(*metadata_)->contentStorage();
-    for (TimelineTrack const* const track : essenceTracksOf(programme_)) {
-        if (track->sequence()->structuralComponentsCount() != 1)
-            throw std::runtime_error("The programme joins several clips. Cut the files that it was made of.");
-        auto const* const clip = dynamic_cast<SourceClip const*>(track->sequence()->structuralComponent(0));
-        auto const* const package = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
-        auto* const essence = package ? storage.essenceContainerData(*package->packageUID()) : nullptr;
-        auto const* const source = essence && clip->sourceTrack()
-                                       ? dynamic_cast<TimelineTrack*>(package->track(*clip->sourceTrack()))
-                                       : nullptr;
-        if (!source || !source->editRate() || !track->editRate()) {
-            notes_.push_back("A track whose essence is in another file was left out.");
-            continue;
-        }
-        if (source_ && source_ != package)
-            throw std::runtime_error("The file has its tracks in several essence containers, which cannot be cut.");
-        if (!source_) {
-            source_ = package;
-            container_ = std::make_unique<MXFIO::ContentStorageReader>(
-                reader_, *essence, true, false, Templates::SharedPtr<MXFIO::ContentStorageProfile>(new EditorProfile));
-        }
-        tracks_.push_back({track, clip, source, fileDescriptorForTrack(*package, source->trackID()->value())});
-    }
-
+    for (TimelineTrack const* const track : essenceTracksOf(programme_))
+        addTrack(*track, *findPreface(*metadata_)->contentStorage());
     auto const hasPictures = [](InputTrack const& track) {
         return dynamic_cast<GenericPictureEssenceDescriptor const*>(track.descriptor);
     };
@@ -169,8 +147,68 @@ CutInput::CutInput(std::unique_ptr<DataIO::RandomAccessDataSource> file, Diction
         throw std::runtime_error("The file has no pictures.");
     InputTrack const& pictures = tracks_[pictures_];
     rate_ = pictures.source->editRate()->value();
+    if (pictures.programme->editRate()->value() != rate_)
+        throw std::runtime_error("The programme plays its pictures at another rate than they have.");
     if (open(pictures)->hasFramePrediction())
         prediction_.emplace([this, &pictures] { return open(pictures); }, reader_.footerPartition() != nullptr);
+    tellWhatIsLeftOut();
+}
+
+void CutInput::addTrack(TimelineTrack const& track, ContentStorage const& storage)
+{
+    if (track.sequence()->structuralComponentsCount() != 1)
+        throw std::runtime_error("The programme joins several clips. Cut the files that it was made of.");
+    auto const* const clip = dynamic_cast<SourceClip const*>(track.sequence()->structuralComponent(0));
+    auto const* const package = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
+    auto* const essence = package ? storage.essenceContainerData(*package->packageUID()) : nullptr;
+    auto const* const source =
+        essence && clip->sourceTrack() ? dynamic_cast<TimelineTrack*>(package->track(*clip->sourceTrack())) : nullptr;
+    FileDescriptor const* const descriptor =
+        source && source->trackID() ? fileDescriptorForTrack(*package, source->trackID()->value()) : nullptr;
+    if (!descriptor || !descriptor->essenceContainer() || !source->editRate() || !source->trackNumber() ||
+        !track.editRate()) {
+        notes_.push_back("A track was left out, since its essence is in another file or has no description.");
+        return;
+    }
+    if (source_ && source_ != package)
+        throw std::runtime_error("The file has its tracks in several essence containers, which cannot be cut.");
+    if (!source_) {
+        source_ = package;
+        container_ = std::make_unique<MXFIO::ContentStorageReader>(
+            reader_, *essence, true, false, Templates::SharedPtr<MXFIO::ContentStorageProfile>(new EditorProfile));
+    }
+    tracks_.push_back({&track, clip, source, descriptor});
+}
+
+void CutInput::tellWhatIsLeftOut()
+{
+    for (GenericPackage const* const package :
+        {static_cast<GenericPackage const*>(&programme_), static_cast<GenericPackage const*>(source_)}) {
+        std::list<TimelineTrack*> timeline;
+        getAllTimelineTracks(*package, timeline);
+        auto const timecodes = std::count_if(timeline.begin(), timeline.end(), isTimeCodeTrack);
+        if (essenceTracksOf(*package).size() + timecodes < package->tracksCount()) {
+            notes_.push_back("Descriptive metadata, such as titles and scenes, were left out.");
+            break;
+        }
+    }
+    for (std::uint32_t const element : container_->elements()) {
+        constexpr std::uint32_t SYSTEM_ITEM = 0x04, WITHOUT_COUNT = 0xFF00FFFF;
+        if (element >> 24 != SYSTEM_ITEM &&
+            std::none_of(tracks_.begin(), tracks_.end(), [element](InputTrack const& track) {
+                return ((track.source->trackNumber()->value() ^ element) & WITHOUT_COUNT) == 0;
+            }))
+            notes_.push_back("Essence that no track of the programme plays was left out.");
+    }
+    for (InputTrack const& track : tracks_) {
+        auto const kind = kindOf(*track.descriptor);
+        using enum RP224UniversalLabels::EssenceKind;
+        if (dynamic_cast<GenericSoundEssenceDescriptor const*>(track.descriptor) &&
+            (kind == ESSENCE_MPEG_ES || kind == ESSENCE_AAC_ADIF || kind == ESSENCE_AAC_ADTS ||
+                kind == ESSENCE_AAC_LATM_LOAS))
+            notes_.push_back(
+                "Compressed sound can only be cut between its own frames, so it may begin a little early or late.");
+    }
 }
 
 std::unique_ptr<ElementReader> CutInput::open(InputTrack const& track) const
@@ -201,12 +239,13 @@ StoredPart CutInput::find(long long first, long long duration) const
     InputTrack const& pictures = tracks_[pictures_];
     Types::Length const* const length = pictures.programme->sequence()->duration();
     bool const isFinished = !partition_.partitionPack().isOpen() && length && length->value() >= 0;
-    if (first < 0 || duration <= 0 || (isFinished && first + duration > length->value()))
+    if (first < 0 || duration <= 0 || (isFinished && duration > length->value() - first))
         throw std::runtime_error("The programme does not have these frames.");
-    long long const begin = positionOf(pictures_, first), end = begin + duration;
-    Seconds const indexed = container_->indexableDuration() * Seconds(rate_) / Seconds(container_->editRate());
-    if (indexed < end)
+    Seconds const indexed = container_->indexableDuration() / Seconds(container_->editRate());
+    if ((indexed - timeOnSource(pictures_, first)) * Seconds(rate_) < duration)
         throw std::runtime_error("The index of the file does not reach these frames, or not yet.");
+    long long const begin = positionOf(pictures_, first);
+    long long const end = begin + duration;
     if (!prediction_)
         return {begin, duration, 0, true};
 

@@ -72,6 +72,9 @@ public:
         std::size_t track, long long first, StoredPart const& part, long long number, long long& missing) const;
 
 private:
+    void addTrack(Quorvel::Metadata::Structural::TimelineTrack const& track,
+        Quorvel::Metadata::Structural::ContentStorage const& storage);
+    void tellWhatIsLeftOut();
     std::unique_ptr<Quorvel::MXFIO::ElementReader> open(InputTrack const& track) const;
     long long positionOf(std::size_t track, long long frame) const;
     /// Returns the first edit unit of the track that begins in a content package.

@@ -71,9 +71,10 @@ private:
     std::vector<Element> elements() const;
     CopiedEssence essenceOf(Element const& element);
     void addTracks(Mux& mux);
+    bool isReplaced(GenericContainer::EssenceAnalyzer& track) const;
     bool plays(long long package) const;
     void describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
-        Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) const;
+        Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID);
     std::vector<Stretch> stretches(
         std::size_t track, std::function<TimelineTrack const&(CutInput const& input)> const& trackOf) const;
     void addTimecode(PartitionMetadata& metadata, SourcePackage& package) const;
@@ -85,8 +86,9 @@ private:
     CutOptions const& options_;
     std::map<std::wstring, CutInput> inputs_;
     std::vector<PlacedPart> parts_;
-    std::map<std::size_t, long long> missing_; // So many frames of a track were filled up.
-    std::vector<WatchedAnalyzer*> newTracks_;
+    std::map<std::size_t, long long> missing_;           // So many frames of a track were filled up.
+    std::map<std::size_t, TimelineTrack*> sourceTracks_; // of the new file, by their numbers in the old one
+    std::vector<Analyzer> newTracks_;
     std::size_t documentCount_ = 0;
 };
 
@@ -156,14 +158,17 @@ CopiedEssence Cut::essenceOf(Element const& element)
     CopiedEssence essence{original.source->trackNumber()->value(), *original.descriptor->essenceContainer(), rate()};
     essence.isPredicted = firstInput().isPredicted(track);
     essence.size = firstInput().elementSize(track);
-    for (PlacedPart const& part : parts_)
-        if (part.input.elementSize(track) != essence.size)
+    for (auto const& [name, input] : inputs_)
+        if (input.elementSize(track) != essence.size)
             essence.size = {};
     for (PlacedPart const& part : parts_)
         essence.parts.push_back(
             {[&part, &missing, track] { return part.input.read(track, part.first, part.stored, part.start, missing); },
                 part.stored.size});
-    essence.describe = [this, element](auto&&... arguments) { describe(element, arguments...); };
+    essence.describe = [this, element](PartitionMetadata& metadata, SourcePackage& package,
+                           Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) {
+        describe(element, metadata, package, label, trackNumber, trackID);
+    };
     return essence;
 }
 
@@ -184,7 +189,7 @@ std::vector<Stretch> Cut::stretches(
 }
 
 void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
-    Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) const
+    Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID)
 {
     Types::UInt32 const number(trackNumber);
     for (std::size_t const i : element) {
@@ -196,6 +201,7 @@ void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePa
         track.trackID(&id);
         track.trackNumber(&number);
         package.addTrack(package.tracksCount(), &track);
+        sourceTracks_[i] = &track;
 
         std::vector<FileDescriptor const*> originals;
         for (PlacedPart const& part : parts_)
@@ -256,27 +262,39 @@ void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage cons
     takeProperties(*programme.materialPackage(), original);
 
     bool const playsAll = size() == precharge() + played(); // No other pictures lie between the parts.
-    for (TimelineTrack const* const track : essenceTracksOf(source)) {
+    auto const addTrack = [&](TimelineTrack const& track) -> TimelineTrack& {
         OPBuilders::TrackProxy& timeline = *programme.addTrack(0, &rate());
         if (playsAll)
-            timeline.addClip(source, *track);
+            timeline.addClip(source, track);
         else
             for (PlacedPart const& part : parts_)
-                timeline.addClip(source, *track, part.position() - precharge(), part.duration);
+                timeline.addClip(source, track, part.position() - precharge(), part.duration);
+        return *timeline.track();
+    };
+    std::list<TimelineTrack*> newTracks = essenceTracksOf(source);
+    for (auto const& [number, track] : sourceTracks_) {
+        takeProperties(addTrack(*track), *firstInput().tracks()[number].programme);
+        newTracks.remove(track);
     }
+    for (TimelineTrack const* const track : newTracks)
+        addTrack(*track);
 }
 
 /// Adds the tracks of the parts and the host's.
 void Cut::addTracks(Mux& mux)
 {
+    Seconds const seconds = timeOf(size());
     std::vector<WatchedAnalyzer*> pictures;
     for (Element const& element : elements()) {
-        bool const hasPictures = element[0] == firstInput().pictures();
-        Analyzer const track = watch(Analyzer(new CopiedTrack(essenceOf(element))), nullptr);
-        track->setDuration(Rate(static_cast<int>(size())) / rate());
-        mux.addAnalyzer(track, /*pad*/ true, -timeOf(precharge()), /*precharge*/ true);
-        if (hasPictures)
+        Analyzer track(new CopiedTrack(essenceOf(element)));
+        if (isReplaced(*track))
+            continue;
+        if (element[0] == firstInput().pictures()) {
+            track = watch(track, nullptr);
             pictures.push_back(dynamic_cast<WatchedAnalyzer*>(track.get()));
+        }
+        track->setDuration(Rate(static_cast<int>(seconds.numerator()), static_cast<int>(seconds.denominator())));
+        mux.addAnalyzer(track, /*pad*/ true, -timeOf(precharge()), /*precharge*/ true);
     }
     for (Analyzer const& analyzer : options_.newTracks) {
         Analyzer const watched = dynamic_cast<WatchedAnalyzer*>(analyzer.get()) ? analyzer : watch(analyzer, nullptr);
@@ -284,12 +302,22 @@ void Cut::addTracks(Mux& mux)
         track.fillUpTo(pictures);
         track.pauseWhere([this](long long frame) { return !plays(frame + precharge()); });
         mux.addAnalyzer(watched, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
-        newTracks_.push_back(&track);
+        newTracks_.push_back(watched);
     }
     if (firstInput().hasSystemItems())
         mux.addAnalyzer(Analyzer(new GenericContainer::Multiplexer::SystemItemGenerator(
                             rate(), start() - precharge(), Wrappings::multipleWrapping())),
             /*pad*/ true, 0, false);
+}
+
+/// Tells whether new data take the place of a track. A content package has no room for two elements with ANC data.
+bool Cut::isReplaced(GenericContainer::EssenceAnalyzer& track) const
+{
+    return std::any_of(options_.newTracks.begin(), options_.newTracks.end(), [&](Analyzer const& analyzer) {
+        return track.essenceAnalyzerType() == GenericContainer::EssenceAnalyzer::Data &&
+               analyzer->itemTypeIdentifier() == track.itemTypeIdentifier() &&
+               analyzer->essenceElementType() == track.essenceElementType();
+    });
 }
 
 /// Tells whether a content package has a frame that plays.
@@ -345,7 +373,8 @@ Notes Cut::notes() const
         if (frames > 0)
             notes.push_back("Track " + std::to_string(track + 1) + " lacks " + inSeconds(timeOf(frames)) +
                             " at the end of the file. It was filled up.");
-    for (WatchedAnalyzer const* const track : newTracks_) {
+    for (Analyzer const& analyzer : newTracks_) {
+        auto const* const track = dynamic_cast<WatchedAnalyzer const*>(analyzer.get());
         if (track->hadMore())
             notes.push_back("A new track is longer than the programme. Its end was left out.");
         else if (Seconds const missing = timeOf(played()) - track->essenceSeconds(); missing >= timeOf(1))

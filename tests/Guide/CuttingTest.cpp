@@ -1,312 +1,79 @@
-// The functions before the tests are the code of docs/cutting.md. They use the library as a host does.
+#include "Cutting.h"
+#include "Checking.h"
+#include "Converting.h"
+#include "Describing.h"
+#include "Wrapping.h"
 
-#include "Guide.h"
-
-#include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
-#include <Quorvel/Essence/Converters/PCMToWave.h>
-#include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/DV/DVEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/MPEG/AVC/AVCEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/ProRes/ProResEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
+#include <Quorvel/DataIO/File/FileSliceSource.h>
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
-#include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
-#include <Quorvel/MXFIO/ContentStorageReader.h>
-#include <Quorvel/MXFIO/Reader2.h>
-#include <Quorvel/Metadata/Elements.h>
-#include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
-
-#include <filesystem>
-#include <map>
-
+#include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
+#include <Quorvel/MXFIO/Creator.h>
+#include <Quorvel/Utils/Text.h>
+#include <Support/Document.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
+#include <Support/Riff.h>
 #include <Support/Slices.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <map>
 #include <sstream>
 
+namespace Quorvel::Tests {
 namespace {
 
-struct Part {
-    std::wstring file;
-    long long first; // The frames of a file are counted from 0.
-    long long duration;
-};
+using namespace Metadata::Structural;
+using Jobs::Analyzer;
+using Jobs::Notes;
+using Jobs::Part;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::Pair;
 
-// Joins the parts in a new file, which may also replace an input.
-void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const& dictionary);
-
-using namespace GenericContainer;
-using Seconds = Templates::Rational<long long>;
-
-// This is an open file. Its track 0 has the pictures, and the others have sound and data.
-struct Input {
-    Input(wchar_t const* path, Dictionary const& dictionary)
-        : file(path, 32 * 1024),
-          reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
-          metadata(reader.backwardFirstPartitionWithFinalMetadata()->metadata())
-    {
-        MaterialPackage const& package = materialPackageOf(metadata.get());
-        std::list<TimelineTrack*> tracks;
-        getAllEssenceTracks(package, tracks);
-        for (TimelineTrack const* const track : tracks) {
-            clips.push_back(dynamic_cast<SourceClip*>(track->sequence()->structuralComponent(0)));
-            rate = track->editRate()->value();
-            if (track->sequence()->structuralComponentsCount() > 1 || rate != tracks.front()->editRate()->value() ||
-                *clips.back()->sourcePackageUID() != *clips[0]->sourcePackageUID())
-                throw std::runtime_error("The tracks have several clips, containers or rates.");
-        }
-        ContentStorage const& storage = *findPreface(*metadata)->contentStorage();
-        auto* const essence = storage.essenceContainerData(*clips.at(0)->sourcePackageUID());
-        if (!essence)
-            throw std::runtime_error("The essence is in another file.");
-        container = std::make_unique<MXFIO::ContentStorageReader>(reader, *essence, true, false, nullptr);
-        for (std::size_t i = 0; i < clips.size(); ++i) {
-            auto const* const descriptor = track(i)->descriptor();
-            auto const* const sound = dynamic_cast<WAVEAudioEssenceDescriptor const*>(descriptor);
-            formats.emplace_back(*descriptor->essenceContainer(), sound ? sound->blockAlign()->value() : 0);
-        }
-        if (!dynamic_cast<GenericPictureEssenceDescriptor*>(track(0)->descriptor()))
-            throw std::runtime_error("The first track has no pictures.");
-        start = startTimecode(package);
-        if (!start.isDefined())
-            start = Utils::TimeCode((rate.numerator() - 1) / rate.denominator() + 1);
-    }
-
-    // Returns a new reader of the track, which goes on to the end of the file.
-    std::unique_ptr<MXFIO::ElementReader> track(std::size_t number) const
-    {
-        SourceClip const& clip = *clips.at(number);
-        auto track = container->elementReader(clip.sourceTrack()->value(), clip.startPosition()->value(), -1, rate);
-        track->readRollout(true);
-        return track;
-    }
-
-    DataIO::File::FileDataSource file;
-    MXFIO::Reader2 reader;
-    SharedPtr<Metadata::PartitionMetadata> metadata;
-    std::vector<SourceClip const*> clips;
-    std::unique_ptr<MXFIO::ContentStorageReader> container;
-    Utils::TimeCode start;
-    Templates::Rational<int> rate;
-    std::vector<std::pair<Types::UniversalLabel, int>> formats; // Joined tracks must agree in these.
-};
-
-// Most pictures of a long GOP are predicted from others. So a part is stored with some more, which do not play.
-struct StoredPart {
-    StoredPart(Input const& file, Part const& part) : input(file), first(part.first)
-    {
-        auto const pictures = input.track(0);
-        // Behind the end of the index, a seek would only be approximate.
-        if (first < 0 || input.container->indexableDuration() < first + part.duration ||
-            !pictures->seekToRandomAccessPoint(first))
-            throw std::runtime_error("The file, or its index so far, does not have these frames.");
-        long long latest = INT64_MIN;
-        for (MXFIO::ElementReader::EditUnit picture;; ++size) {
-            pictures->nextEditUnit(MAXIMUM_TO_SKIP, picture);
-            if (size == 0)
-                startsWithIDR = picture.flags & 4; // The index of H.264 marks IDR pictures so.
-            // B pictures are stored behind both pictures between which they are displayed. So all frames of the part
-            // have come when another picture follows that is no B picture.
-            bool const isB = picture.flags & IndexTables::IndexEntry::BACKWARD_PREDICTION;
-            if (!picture.packet || (!isB && picture.position > latest && latest >= part.duration - 1))
-                break;
-            if (!isB)
-                latest = std::max(latest, picture.position);
-            precharge += picture.position < 0;
-        }
-    }
-
-    Input const& input;
-    long long first;
-    long long precharge = 0; // So many pictures are displayed before the first frame.
-    long long size = 0;      // All pictures count here.
-    long long position = 0;  // This is the place of the first frame in the new file.
-    bool startsWithIDR = false;
-};
-
-// This hands one track of all parts to an analyzer, packet by packet.
-class TrackOfParts : public DataIO::BufferSliceSource {
-public:
-    TrackOfParts(std::vector<StoredPart> const& parts, std::size_t number) : parts_(parts), number_(number) {}
-
-    std::unique_ptr<DataIO::Slice> read(std::uint64_t size) override
-    {
-        while (accessible() == 0 && !closed())
-            readPacket();
-        return BufferSliceSource::read(size);
-    }
-
-private:
-    void readPacket()
-    {
-        if (left_ == 0) {
-            if (next_ == parts_.size())
-                return close();
-            StoredPart const& part = parts_[next_++];
-            track_ = part.input.track(number_);
-            // Sound and data start with the first picture that is stored.
-            number_ == 0 ? track_->seekToRandomAccessPoint(part.first) : track_->seek(part.first - part.precharge);
-            left_ = part.size;
-        }
-        --left_;
-        MXFIO::ElementReader::EditUnit unit;
-        track_->nextEditUnit(MAXIMUM_TO_SKIP, unit);
-        if (!unit.packet)
-            return close(); // `cut` sees whether that is too early.
-        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(unit.packet->length());
-        unit.packet->value().readValue(memory.block()->buffer(), unit.packet->length());
-        write(std::make_unique<DataIO::Slice>(memory.block()));
-    }
-
-    std::vector<StoredPart> const& parts_;
-    std::size_t number_;
-    std::size_t next_ = 0;
-    std::unique_ptr<MXFIO::ElementReader> track_;
-    long long left_ = 0;
-};
-
-Analyzer analyzerFor(std::vector<StoredPart> const& parts, std::size_t number)
-{
-    using enum RP224UniversalLabels::EssenceKind;
-    SharedPtr<DataIO::SliceSource> const track(new TrackOfParts(parts, number));
-    Input const& input = parts[0].input;
-    FileDescriptor const& descriptor = *input.track(number)->descriptor();
-    Types::UniversalLabel const& label = *descriptor.essenceContainer();
-    auto const kind = RP224UniversalLabels::essenceContainerInfo(label).essenceKind;
-    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(&descriptor);
-    if (sound && kind == ESSENCE_D10) { // Byte 14 tells the bit rate of the pictures.
-        auto const constraints = AES3::AES3EssenceAnalyzer::S356MConstraints((label[14] - 1) | 1);
-        return Analyzer(new AES3::AES3EssenceAnalyzer(track, constraints, false));
-    }
-    if (sound && (kind == ESSENCE_BWF || kind == ESSENCE_AES3)) { // This is PCM.
-        std::uint16_t const bits = sound->quantizationBits()->value(), channels = sound->channelCount()->value();
-        std::uint16_t const blockAlign = channels * ((bits + 7) / 8);
-        std::uint32_t const samplingRate = sound->audioSamplingRate()->value().numerator();
-        SharedPtr<DataIO::SliceSource> const wave(new Essence::Converters::PCMToWave(
-            track, {bits, channels, blockAlign, samplingRate, samplingRate * blockAlign, 1}));
-        auto const pcm = new Wave::WaveEssenceAnalyzer(wave);
-        pcm->wrapInAES3(kind == ESSENCE_AES3);
-        return Analyzer(pcm);
-    }
-    if (!sound && (kind == ESSENCE_MPEG_ES || kind == ESSENCE_D10)) {
-        Analyzer const pictures(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(track, kind == ESSENCE_D10, 0xE0));
-        pictures->validate(true); // A part with another raster would end the essence quietly.
-        return pictures;
-    }
-    if (kind == ESSENCE_VC3) {
-        auto const pictures = new VC3::VC3EssenceAnalyzer(track, input.rate, VC3::DONT_SEARCH_SYNC_WORD);
-        pictures->skipHeaderVersionValidation(true); // Some encoders write a wrong version.
-        return Analyzer(pictures);
-    }
-    if (kind == ESSENCE_AVC_BYTE_STREAM)
-        return Analyzer(new MPEG::AVC::AVCEssenceAnalyzer(track, 0xE0, true));
-    if (kind == ESSENCE_PRORES)
-        return Analyzer(new ProRes::ProResEssenceAnalyzer(track, 10));
-    if (kind == ESSENCE_DV)
-        return Analyzer(new DV::DVEssenceAnalyzer(track, nullptr));
-    if (kind == ESSENCE_ANC)
-        return Analyzer(new S436M::ANCPacketsAnalyzer(track, input.rate));
-    throw std::runtime_error("This kind of essence needs an analyzer here.");
-}
-
-// Takes over what few analyzers know.
-void describe(SourcePackage const& source, Utils::TimeCode const& start, FileDescriptor const& original)
-{
-    auto& timecode = dynamic_cast<TimecodeComponent&>(*getTimecodeTrack(source)->sequence()->structuralComponent(0));
-    Types::Position const frames(start.toFrameCounter());
-    Types::Boolean const dropFrame(start.dropFrame());
-    timecode.startTimecode(&frames);
-    timecode.dropFrame(&dropFrame);
-
-    using namespace StructuralMetadataULs;
-    for (auto const& label : {aspectRatio(), colorPrimaries(), captureGamma(), codingEquations(),
-             activeFormatDescriptor(), blackRefLevel(), whiteRefLevel(), colorRange()}) {
-        auto const* const from = dynamic_cast<Metadata::SimpleElement*>(original.findOrNull(label));
-        auto* const to = dynamic_cast<Metadata::SimpleElement*>(fileDescriptorForTrack(source, 256)->findOrNull(label));
-        if (from && from->value() && to)
-            to->set(from->value()->clone());
-    }
-}
-
-void cut(std::vector<Part> const& parts, wchar_t const* output, Dictionary const& dictionary)
-{
-    std::map<std::wstring, Input> inputs;
-    std::vector<StoredPart> stored;
-    long long size = 0, played = 0;
-    for (Part const& part : parts) {
-        Input const& input = inputs.try_emplace(part.file, part.file.c_str(), dictionary).first->second;
-        StoredPart& pictures = stored.emplace_back(input, part);
-        pictures.position = size + pictures.precharge;
-        size += pictures.size;
-        played += part.duration;
-        if (input.rate != stored[0].input.rate || input.formats != stored[0].input.formats)
-            throw std::runtime_error("The parts have different rates, tracks or formats.");
-        auto const kind = RP224UniversalLabels::essenceContainerInfo(input.formats[0].first).essenceKind;
-        if (kind == RP224UniversalLabels::ESSENCE_AVC_BYTE_STREAM && stored.size() > 1 && !pictures.startsWithIDR)
-            throw std::runtime_error("H.264 can only be joined at closed GOPs.");
-    }
-    Input const& input = stored.at(0).input;
-    long long const precharge = stored[0].precharge;
-    long long const duration = stored.back().position + parts.back().duration;
-
-    // Every track starts earlier by the precharge of the pictures.
-    auto const builder = newFile(dictionary);
-    Multiplexer::Mux mux(builder->metadata(), Wrappings::multipleWrapping(), input.rate, nullptr, 0, 1, 256, 256);
-    mux.defaultStartTimecode(true, 0, 0, 0, 0); // `describe` corrects this.
-    for (std::size_t i = 0; i < input.clips.size(); ++i) {
-        Analyzer const analyzer = analyzerFor(stored, i);
-        analyzer->setDuration(Templates::Rational<int>(duration) / input.rate);
-        mux.addAnalyzer(analyzer, false, Seconds(-precharge) / Seconds(input.rate), true);
-    }
-    std::unique_ptr<Source> container = mux.commit();
-    SourcePackage const& source = *container->sourcePackage();
-    Utils::TimeCode start = input.start + parts[0].first;
-    start.frames(start.frames()); // This makes it count anew from midnight.
-    describe(source, start, *input.track(0)->descriptor());
-
-    auto* const material = builder->createMaterialPackage(start, input.rate, 0, 1);
-    std::list<TimelineTrack*> tracks;
-    getAllEssenceTracks(source, tracks);
-    for (TimelineTrack const* const track : tracks) {
-        OPBuilders::TrackProxy& timeline = *material->addTrack(0, nullptr);
-        if (duration == precharge + played) // No other pictures lie between the parts.
-            timeline.addClip(source, *track);
-        else
-            for (std::size_t i = 0; i < parts.size(); ++i)
-                timeline.addClip(source, *track, stored[i].position - precharge, parts[i].duration);
-    }
-
-    // The file gets its name when it is whole. Until then an input may have that name.
-    std::wstring const unfinished = std::wstring(output) + L".part";
-    writeFile(*builder, std::move(container), 10, unfinished.c_str());
-    if (packageDurationInSeconds(*material->materialPackage()) != Seconds(played) / Seconds(input.rate))
-        throw std::runtime_error("The essence has ended before its time.");
-    std::filesystem::rename(Utils::wstringToString(unfinished), Utils::wstringToString(output));
-}
-
-// The tests begin here.
+using Frames = std::vector<std::pair<long long, long long>>; // first and duration
 
 class Cutting : public testing::Test {
 protected:
-    std::wstring cutFrames(std::vector<Part> const& parts)
+    std::wstring cut(std::vector<Part> const& parts, Jobs::CutOptions const& options = {})
     {
         std::wstring const output = folder_ / (L"cut" + std::to_wstring(count_++) + L".mxf");
-        cut(parts, output.c_str(), dictionary_);
+        notes_ = Jobs::cut(parts, output.c_str(), dictionary_, options);
         return output;
+    }
+    std::wstring cut(std::wstring const& file, Frames const& frames, Jobs::CutOptions const& options = {})
+    {
+        std::vector<Part> parts;
+        for (auto const& [first, duration] : frames)
+            parts.push_back({file, first, duration});
+        return cut(parts, options);
+    }
+
+    std::wstring wrap(std::vector<Analyzer> const& analyzers, Jobs::WrapOptions const& options = {})
+    {
+        std::wstring const output = folder_ / (L"wrapped" + std::to_wstring(count_++) + L".mxf");
+        notes_ = Jobs::wrap(analyzers, output.c_str(), dictionary_, options);
+        return output;
+    }
+
+    /// Returns what the exception says, or nothing when the parts can be joined.
+    std::string refusal(std::vector<Part> const& parts)
+    {
+        try {
+            cut(parts);
+            return "";
+        } catch (std::runtime_error const& failure) {
+            return failure.what();
+        }
     }
 
     /// Returns checksums of the pictures that ffmpeg decodes, in the order in which they are displayed.
     static std::vector<std::string> decoded(std::wstring const& file)
     {
-        std::istringstream lines(Tests::outputOf("ffmpeg -v fatal -i " + Tests::shellWord(file) +
-                                                 " -map 0:v -vsync passthrough -f framecrc - | grep -v '#'"));
+        std::istringstream lines(outputOf("ffmpeg -v fatal -flags +output_corrupt -i " + shellWord(file) +
+                                          " -map 0:v -vsync passthrough -f framecrc - | grep -v '#'"));
         std::vector<std::string> checksums;
         for (std::string line; std::getline(lines, line);)
             checksums.push_back(line.substr(line.rfind(',')));
@@ -317,10 +84,10 @@ protected:
     static std::vector<std::string> played(std::wstring const& file)
     {
         std::map<long long, std::string> pictures;
-        Tests::OpenFile const open(file);
+        OpenFile const open(file);
         auto const essence = open.essence();
-        auto const tracks = Tests::tracksOf(*essence);
-        for (Tests::Delivery const& picture : tracks.at(0))
+        auto const tracks = tracksOf(*essence);
+        for (Delivery const& picture : tracks.at(0))
             if (picture.precharge + picture.rollout == 0)
                 pictures[picture.position] = picture.bytes;
         std::vector<std::string> inOrder;
@@ -333,122 +100,268 @@ protected:
 
     static std::string soundOf(std::wstring const& file, int track)
     {
-        Tests::OpenFile const open(file);
+        OpenFile const open(file);
         auto const essence = open.essence();
-        return Tests::joinedBytes(Tests::tracksOf(*essence).at(track));
+        return joinedBytes(tracksOf(*essence).at(track));
     }
 
     /// Returns a film of three seconds with two tracks of sound.
     std::wstring film(std::string const& rate, std::string const& codec, std::wstring const& name,
         std::string const& timecode = "10:00:58:00")
     {
-        return Tests::ffmpeg(
-            "-f lavfi -i testsrc2=s=256x144:r=" + rate +
-                " -f lavfi -i anoisesrc=r=48000:seed=1 -f lavfi -i anoisesrc=r=48000:seed=2 -t 3 -map 0 "
-                "-map 1 -map 2 -c:a pcm_s24le -timecode '" +
-                timecode + "' -g 12 -bf 2 -c:v " + codec,
+        return ffmpeg("-f lavfi -i testsrc2=s=256x144:r=" + rate +
+                          " -f lavfi -i anoisesrc=r=48000:seed=1 -f lavfi -i anoisesrc=r=48000:seed=2 -t 3 -map 0 "
+                          "-map 1 -map 2 -c:a pcm_s24le -timecode '" +
+                          timecode + "' -g 12 -bf 2 -c:v " + codec,
             folder_ / name);
     }
 
     static constexpr std::size_t SOUND_OF_A_FRAME = 1920 * 3; // at 25 Hz
 
-    Dictionary const dictionary_ = loadDictionary(Tests::dictionaryFile().c_str());
-    Tests::TemporaryFolder const folder_;
+    Jobs::Dictionary const dictionary_ = Jobs::loadDictionary(dictionaryFile().c_str());
+    TemporaryFolder const folder_;
+    Notes notes_;
     int count_ = 0;
 };
 
 template <typename T>
-std::vector<T> part(std::vector<T> const& all, long long first, long long count)
+std::vector<T> select(std::vector<T> const& all, Frames const& frames)
 {
-    return {all.begin() + first, all.begin() + first + count};
+    std::vector<T> selected;
+    for (auto const& [first, duration] : frames)
+        selected.insert(selected.end(), all.begin() + first, all.begin() + first + duration);
+    return selected;
 }
 
 TEST_F(Cutting, PlaysExactlyTheWantedFrames)
 {
     std::wstring const film = this->film("25", "mpeg2video", L"open-gop.mxf");
-    std::wstring const cutWithinAGOP = cutFrames({{film, 21, 40}});
+    std::wstring const cutWithinAGOP = cut(film, {{21, 40}});
     auto const pictures = played(film);
-    for (auto const& [first, count] : std::vector<std::pair<int, int>>{{0, 1}, {0, 75}, {74, 1}, {11, 2}, {20, 12}}) {
-        EXPECT_TRUE(played(cutFrames({{film, first, count}})) == part(pictures, first, count)) << first;
-    }
-    for (auto const& [first, count] : std::vector<std::pair<int, int>>{{0, 1}, {0, 40}, {39, 1}, {3, 9}}) {
-        EXPECT_TRUE(played(cutFrames({{cutWithinAGOP, first, count}})) == part(pictures, 21 + first, count)) << first;
-        EXPECT_TRUE(soundOf(cutFrames({{cutWithinAGOP, first, count}}), 2) ==
-                    soundOf(film, 2).substr((21 + first) * SOUND_OF_A_FRAME, count * SOUND_OF_A_FRAME))
+    for (Frames const& frames : {Frames{{0, 1}}, {{0, 75}}, {{74, 1}}, {{11, 2}}, {{50, 20}, {7, 9}, {33, 1}}})
+        EXPECT_TRUE(played(cut(film, frames)) == select(pictures, frames)) << frames[0].first;
+    for (auto const& [first, count] : Frames{{0, 1}, {0, 40}, {39, 1}, {3, 9}}) {
+        std::wstring const output = cut(cutWithinAGOP, {{first, count}});
+        EXPECT_TRUE(played(output) == select(pictures, {{21 + first, count}})) << first;
+        EXPECT_TRUE(
+            soundOf(output, 2) == soundOf(film, 2).substr((21 + first) * SOUND_OF_A_FRAME, count * SOUND_OF_A_FRAME))
             << first;
     }
 }
 
-TEST_F(Cutting, FindsThePicturesWhoseDisplayOrderTheIndexLacks)
+/// ffmpeg shows every stored picture, and its own H.264 has no display order in the index.
+TEST_F(Cutting, StoresNoOtherPicturesBetweenClosedGOPs)
 {
-    std::wstring const film = this->film("30000/1001", "libx264 -pix_fmt yuv420p", L"h264.mxf");
+    for (std::string const codec : {"libx264 -pix_fmt yuv420p -sc_threshold 0",
+             "mpeg2video -flags +cgop -mpv_flags +strict_gop -sc_threshold 1000000000"}) {
+        std::wstring const film = this->film("30000/1001", codec, L"closed.mxf");
+        auto const pictures = decoded(film);
+        Frames const frames{{12, 24}, {60, 12}};
+        EXPECT_EQ(decoded(cut(film, frames)), select(pictures, frames)) << codec;
+        EXPECT_THAT(notes_, IsEmpty()) << codec;
+
+        std::wstring const withinAGOP = cut(film, {{19, 9}});
+        EXPECT_EQ(played(withinAGOP).size(), 9U);
+        EXPECT_EQ(select(decoded(withinAGOP), {{7, 9}}), select(pictures, {{19, 9}})) << codec;
+        EXPECT_THAT(notes_, ElementsAre(HasSubstr("pictures that do not play"))) << codec;
+    }
+}
+
+/// An I picture alone is no place where decoding can start.
+TEST_F(Cutting, StartsH264WhereItCanBeDecoded)
+{
+    std::wstring const film = this->film("25",
+        "libx264 -pix_fmt yuv420p -x264-params keyint=60:min-keyint=60 -force_key_frames 0 -vf "
+        "\"drawbox=c=red:t=fill:enable='between(mod(n,40),20,39)'\" -sc_threshold 90",
+        L"scenes.mxf");
     auto const pictures = decoded(film);
-    for (auto const& [first, count] : std::vector<std::pair<int, int>>{{0, 2}, {19, 9}}) {
-        std::wstring const output = cutFrames({{film, first, count}});
-        EXPECT_EQ(played(output).size(), count);
-        int const precharge = first % 12; // The GOPs are closed.
-        EXPECT_EQ(part(decoded(output), precharge, count), part(pictures, first, count));
+    EXPECT_EQ(select(decoded(cut(film, {{30, 10}})), {{30, 10}}), select(pictures, {{30, 10}}));
+}
+
+TEST_F(Cutting, KeepsWhatTheOriginalSays)
+{
+    std::wstring const tape =
+        ffmpeg("-f lavfi -i testsrc2=s=256x144:r=25 -f lavfi -i anoisesrc=r=48000 -t 2 -c:v mpeg2video -g 12 -bf 2 "
+               "-metadata reel_name=A006 -metadata material_package_name=Shot -timecode 10:00:58:00 "
+               "-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc",
+            folder_ / L"tape.mxf");
+    static_cast<void>(
+        Jobs::describeClip(tape.c_str(), tape.c_str(), dictionary_, {.languages = {"fr-CA"}, .title = L"Title"}));
+    std::wstring const output = cut(tape, {{20, 12}, {3, 5}});
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("titles"), HasSubstr("do not play")));
+
+    std::string const tags = ffprobe("-show_entries format_tags=material_package_name,timecode", output);
+    EXPECT_EQ(tags, "Shot,10:00:58:20\n");
+    EXPECT_EQ(ffprobe("-show_entries stream_tags=reel_name,timecode,language", output),
+        "A006,10:00:58:20,\nA006,10:00:58:20,fre\n");
+    EXPECT_EQ(ffprobe("-select_streams v -show_entries stream=color_space,color_transfer,color_primaries", output),
+        "bt2020nc,smpte2084,bt2020,\n\n");
+
+    // Each frame leads to its place on the reel. Position 0 lies behind the precharge.
+    OpenFile const open(output);
+    auto const* const clip =
+        dynamic_cast<SourceClip*>(open.materialPackage().track(1)->sequence()->structuralComponent(1));
+    Sequence const& reels = *clip->sourcePackage()->track(*clip->sourceTrack())->sequence();
+    ASSERT_EQ(reels.structuralComponentsCount(), 2U);
+    auto const* const second = dynamic_cast<SourceClip*>(reels.structuralComponent(1));
+    long long const start = reels.structuralComponent(0)->duration()->value();
+    EXPECT_EQ(second->startPosition()->value() + clip->startPosition()->value() - start, 3);
+}
+
+TEST_F(Cutting, RefusesPartsThatDoNotFitTogether)
+{
+    struct {
+        char const* options;
+        char const* difference;
+    } const rows[]{
+        {"-c:a pcm_s24le -b:v 5M -g 3", ""},
+        {"-c:a pcm_s16le", "Bits Per Audio Sample"},
+        {"-c:a pcm_s24le -color_trc smpte2084", "Transfer Characteristic"},
+        {"-c:a pcm_s24le -s 128x96", "Height"},
+        {"-c:a pcm_s24le -ac 2", "Channel Count"},
+        {"-c:a pcm_s24le -r 50", "rates"},
+    };
+    std::string outputs;
+    for (auto const& row : rows)
+        outputs += std::string(row.options) + " -t 1 -c:v mpeg2video " +
+                   shellWord(folder_ / Utils::stringToWstring(row.difference)) + ".mxf ";
+    std::wstring const first = ffmpeg("-f lavfi -i testsrc2=s=256x144:r=25 -f lavfi -i anoisesrc=r=48000 " + outputs +
+                                          "-c:a pcm_s24le -t 1 -c:v mpeg2video",
+        folder_ / L"first.mxf");
+    for (auto const& [options, difference] : rows)
+        EXPECT_THAT(refusal({{first, 0, 10}, {folder_ / (Utils::stringToWstring(difference) + L".mxf"), 0, 10}}),
+            *difference ? testing::Matcher<std::string>(HasSubstr(difference)) : testing::Eq(""));
+    for (auto const& [start, duration] : Frames{{20, 10}, {-1, 10}, {0, 0}, {5, INT64_MAX}})
+        EXPECT_THAT(refusal({{first, start, duration}}), HasSubstr("does not have these frames")) << start;
+}
+
+/// The sound track of the essence may count samples, where that of the programme counts frames.
+TEST_F(Cutting, FindsSoundThatCountsSamples)
+{
+    std::wstring const film = this->film("25", "mpeg2video", L"film.mxf");
+    std::string const sound = soundOf(film, 1);
+    static_cast<void>(Jobs::edit(film.c_str(), dictionary_, [](Jobs::HeaderMetadata const& metadata) {
+        Types::Rational const samplingRate(48000, 1);
+        for (auto const& [key, set] : *metadata)
+            if (auto* const package = dynamic_cast<SourcePackage*>(set.get()); package && package->descriptor()) {
+                auto& track = dynamic_cast<TimelineTrack&>(*package->track(2));
+                Types::Length const duration(track.sequence()->duration()->value() * 1920);
+                track.editRate(&samplingRate);
+                track.sequence()->duration(&duration);
+                track.sequence()->structuralComponent(0)->duration(&duration);
+            }
+    }));
+    EXPECT_TRUE(soundOf(cut(film, {{20, 12}}), 1) == sound.substr(20 * SOUND_OF_A_FRAME, 12 * SOUND_OF_A_FRAME));
+}
+
+/// Some programs put too few samples into each content package.
+class ShortSound : public GenericContainer::Wave::WaveEssenceAnalyzer {
+public:
+    using WaveEssenceAnalyzer::WaveEssenceAnalyzer;
+
+    bool nextEditUnit(GenericContainer::EditUnit& unit) override
+    {
+        bool const isDelivered = WaveEssenceAnalyzer::nextEditUnit(unit);
+        rest_.push_back(unit.data);
+        rest_.chopBegin(count_++ % 2 == 0 ? 1601 * 2 : 1602 * 2, unit.data);
+        return isDelivered;
     }
+
+private:
+    DataIO::Chain rest_;
+    int count_ = 0;
+};
+
+TEST_F(Cutting, KeepsSoundInStepThatComesEverLater)
+{
+    std::string const sound = outputOf("ffmpeg -v error -f lavfi -i anoisesrc=r=48000 -t 4 -f s16le -");
+    std::string const format = le16(1) + le16(1) + le32(48000) + le32(96000) + le16(2) + le16(16);
+    std::wstring const pictures =
+        ffmpeg("-f lavfi -i testsrc2=s=256x144:r=30000/1001 -t 3 -c:v mpeg2video -g 12 -bf 2", folder_ / L"film.m2v");
+    std::string const wave = chunk("RIFF", "WAVE" + chunk("fmt ", format) + chunk("data", sound));
+    std::wstring const film =
+        wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(pictures.c_str()), 0), Analyzer(new ShortSound(pieces({wave})))});
+    constexpr int SAMPLES_BEFORE_FRAME_80 = 128128;
+    EXPECT_TRUE(soundOf(cut(film, {{80, 5}}), 1) == sound.substr(SAMPLES_BEFORE_FRAME_80 * 2, 8008 * 2));
 }
 
-TEST_F(Cutting, KeepsAllSoundAndTheTimecode)
+/// The index of a recording ends within a GOP.
+TEST_F(Cutting, TakesTheLatestFramesOfARecording)
 {
-    std::wstring const original = film("25", "mpeg2video", L"film.mxf");
-    std::wstring const output = cutFrames({{original, 20, 12}});
-    for (int const track : {1, 2})
-        EXPECT_TRUE(
-            soundOf(output, track) == soundOf(original, track).substr(20 * SOUND_OF_A_FRAME, 12 * SOUND_OF_A_FRAME));
+    std::wstring const stream = ffmpeg(
+        "-f lavfi -i testsrc2=s=128x96:r=25 -t 13 -c:v mpeg2video -g 12 -bf 2 -b:v 300k", folder_ / L"stream.m2v");
+    std::wstring const recording = folder_ / L"recording.mxf";
+    Jobs::Bytes const interrupted =
+        failingOnce(Jobs::Bytes(new DataIO::File::FileSliceSource(stream.c_str(), 1000, 1000)),
+            std::filesystem::file_size(stream) / 1000 - 20);
+    EXPECT_THROW(static_cast<void>(Jobs::wrap({Jobs::analyzerOf(L"m2v", interrupted, 0)}, recording.c_str(),
+                     dictionary_, {.file = {.isLive = true}})),
+        Exceptions::IOError);
 
+    auto const pictures = played(wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(stream.c_str()), 0)}));
+    for (auto const& [first, duration] : Frames{{249, 1}, {230, 20}, {240, 8}})
+        EXPECT_TRUE(played(cut(recording, {{first, duration}})) == select(pictures, {{first, duration}})) << first;
+    EXPECT_THAT(refusal({{recording, 250, 1}}), HasSubstr("not yet"));
+}
+
+/// Returns ANC data whose packets have their number as their line.
+Analyzer numberedPackets(int first, int count)
+{
+    PieceSource::Pieces elements;
+    for (int line = first; line < first + count; ++line)
+        elements.push_back(std::string("\0\1\0", 3) + static_cast<char>(line) +
+                           std::string("\1\4\0\4\0\0\0\4\0\0\0\1\x61\1\1\x63", 16));
+    return Analyzer(new GenericContainer::S436M::ANCPacketsAnalyzer(pieces(elements), 25));
+}
+
+std::vector<int> linesOf(std::string const& data)
+{
+    std::vector<int> lines;
+    for (std::size_t at = 0; at < data.size(); at += data[at + 1] == 0 ? 2 : 20)
+        lines.push_back(data[at + 1] == 0 ? 0 : data[at + 3]);
+    return lines;
+}
+
+TEST_F(Cutting, KeepsDataInStepAndAddsNewTracks)
+{
+    std::wstring const stream = dataFile(L"mpeg2-open-gop.m2v");
+    std::wstring const film =
+        wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(stream.c_str()), 0), numberedPackets(1, 25)});
+    EXPECT_THAT(linesOf(soundOf(cut(film, {{14, 3}}), 1)), ElementsAre(15, 16, 17));
+
+    // The new data take the place of the old, and pause where hidden pictures lie between the parts.
+    std::wstring const sound = ffmpeg("-f lavfi -i anoisesrc=r=48000 -t 2", folder_ / L"sound.wav");
+    std::wstring const output = cut(film, {{14, 3}, {5, 4}},
+        {.newTracks = {numberedPackets(101, 5), Jobs::analyzerOf(L"wav", Jobs::openFile(sound.c_str()), 0)}});
+    EXPECT_THAT(linesOf(soundOf(output, 2)), ElementsAre(101, 102, 103, 104, 105, 0, 0));
     EXPECT_EQ(
-        Tests::outputOf("mediainfo --Inform='General;%Format_Profile% %Format_Settings%' " + Tests::shellWord(output)),
-        "OP-1a Closed / Complete\n");
-    Tests::OpenFile const open(output);
-    ContentStorage const& storage = *open.preface().contentStorage();
-    ASSERT_EQ(storage.packagesCount(), 2U);
-    for (unsigned int i = 0; i < 2; ++i)
-        EXPECT_EQ(startTimecode(*storage.package(i)).toString(true, false), L"10:00:58:20");
+        soundOf(output, 1), outputOf("ffmpeg -v error -i " + shellWord(sound) + " -f s16le -").substr(0, 7 * 3840));
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("ends 0.08 s before"), HasSubstr("longer"), HasSubstr("do not play")));
 }
 
-TEST_F(Cutting, JoinsParts)
+TEST_F(Cutting, TakesOtherSourcesAndKeepsDocuments)
 {
-    std::wstring const open = film("25", "mpeg2video", L"open-gop.mxf");
-    std::wstring const intra = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p", L"intra.mxf");
-    for (std::wstring const& file : {open, intra}) {
-        std::wstring const output = cutFrames({{file, 50, 20}, {file, 7, 9}, {file, 33, 1}});
-        std::vector<std::string> wanted;
-        auto const pictures = played(file);
-        for (auto const& [first, count] : std::vector<std::pair<int, int>>{{50, 20}, {7, 9}, {33, 1}}) {
-            auto const frames = part(pictures, first, count);
-            wanted.insert(wanted.end(), frames.begin(), frames.end());
-        }
-        EXPECT_TRUE(played(output) == wanted);
-        EXPECT_EQ(soundOf(output, 1).size(), 30 * SOUND_OF_A_FRAME);
-    }
-
-    std::wstring const again = cutFrames({{cutFrames({{open, 21, 40}}), 2, 9}, {open, 0, 5}});
-    EXPECT_EQ(played(again).size(), 14U) << "A cut file joins with its source.";
-    EXPECT_THROW(cutFrames({{open, 0, 10}, {intra, 0, 10}}), std::runtime_error);
-    EXPECT_THROW(cutFrames({{open, 70, 10}}), std::runtime_error) << "The file has 75 frames.";
-    EXPECT_THROW(cutFrames({{cutFrames({{open, 21, 40}}), -1, 10}}), std::runtime_error) << "This frame is hidden.";
+    std::wstring const stream = dataFile(L"mpeg2-open-gop.m2v");
+    std::wstring const film = wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(stream.c_str()), 0)},
+        {.file = {
+             .prepare = [](MXFIO::Creator& creator) { creator.addGenericStream(std::make_unique<Document>(), 512); }}});
+    auto const open = [&](std::wstring const& name) {
+        EXPECT_EQ(name, L"asset 7");
+        return std::make_unique<DataIO::File::FileDataSource>(film.c_str(), 32 * 1024);
+    };
+    OpenFile const output(cut(L"asset 7", {{5, 3}}, {.open = open}));
+    EXPECT_THAT(Jobs::genericStreamsOf(output.reader()), ElementsAre(Pair(testing::_, "<doc></doc>")));
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("Documents"), HasSubstr("do not play")));
 }
 
-TEST_F(Cutting, KeepsColoursAndReplacesAnInput)
+TEST_F(Cutting, MakesOP1aOfOPAtom)
 {
-    std::string const colours = "-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc";
-    std::wstring const tape = film("25", "dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p " + colours, L"tape.mxf");
-    auto const pictures = played(tape);
-    std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
-    Dictionary const& dictionary = dictionary_;
-    cut({{L"tape.mxf", 50, 20}, {L"tape.mxf", 7, 5}}, L"highlights.mxf", dictionary);
-    std::filesystem::current_path("/");
-    EXPECT_EQ(
-        Tests::ffprobe("-select_streams v -show_entries stream=color_space,color_transfer,color_primaries,duration",
-            folder_ / L"highlights.mxf"),
-        "bt2020nc,smpte2084,bt2020,1.000000\n")
-        << "Other programs know only one clip.";
-
-    cut({{tape, 10, 20}}, tape.c_str(), dictionary);
-    EXPECT_TRUE(played(tape) == part(pictures, 10, 20));
+    std::wstring const tape =
+        ffmpeg("-f lavfi -i testsrc2=s=720x576:r=25 -t 0.4 -c:v dvvideo -pix_fmt yuv420p -f mxf_opatom",
+            folder_ / L"tape.mxf");
+    auto const pictures = decoded(tape);
+    EXPECT_EQ(decoded(cut(tape, {{3, 5}})), select(pictures, {{3, 5}}));
+    EXPECT_THAT(refusal({{tape, 8, 3}}), HasSubstr("does not have these frames"));
 }
 
 TEST_F(Cutting, FindsFramesByTheirTimecode)
@@ -465,26 +378,27 @@ TEST_F(Cutting, FindsFramesByTheirTimecode)
              Row{"50", "10:00:58:00", 10, 0, 59, 33, 83, "10:00:59:33"}}) {
         std::wstring const tape = film(row.rate, "mpeg2video", L"film.mxf", row.start);
         long long const frame =
-            frameAt(Input(tape.c_str(), dictionary_).start, row.hours, row.minutes, row.seconds, row.frames);
+            Jobs::frameAt(tape.c_str(), dictionary_, row.hours, row.minutes, row.seconds, row.frames);
         EXPECT_EQ(frame, row.frame) << row.timecode;
-        EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", cutFrames({{tape, frame, 3}})),
-            std::string(row.timecode) + "\n");
+        EXPECT_EQ(
+            ffprobe("-show_entries format_tags=timecode", cut(tape, {{frame, 3}})), std::string(row.timecode) + "\n");
     }
 }
 
-TEST_F(Cutting, KeepsANCData)
+TEST_F(Cutting, MayReplaceAnInput)
 {
-    // Each element has one packet, whose line tells the number of the frame.
-    Tests::PieceSource::Pieces elements;
-    for (char line = 1; line <= 25; ++line)
-        elements.push_back(std::string("\0\1\0", 3) + line + std::string("\1\4\0\4\0\0\0\4\0\0\0\1\x61\1\1\x63", 16));
-    std::wstring const film = folder_ / L"film.mxf";
-    wrap({Analyzer(new MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer(
-              openFile(Tests::dataFile(L"mpeg2-open-gop.m2v").c_str()), false, 0xE0)),
-             Analyzer(new S436M::ANCPacketsAnalyzer(Tests::pieces(elements), 25))},
-        film.c_str(), dictionary_);
-    std::string const data = soundOf(cutFrames({{film, 14, 3}}), 1);
-    EXPECT_EQ(data, soundOf(film, 1).substr(14 * 20, 3 * 20));
+    std::wstring const tape = film("25", "mpeg2video -g 1", L"tape.mxf");
+    auto const pictures = played(tape);
+    std::filesystem::current_path(Utils::wstringToString(folder_ / L""));
+    Jobs::Dictionary const& dictionary = dictionary_;
+    Jobs::Notes const notes = Jobs::cut({{L"tape.mxf", 50, 20}, {L"tape.mxf", 7, 5}}, L"highlights.mxf", dictionary);
+    std::filesystem::current_path("/");
+    EXPECT_THAT(notes, IsEmpty());
+    EXPECT_TRUE(played(folder_ / L"highlights.mxf") == select(pictures, {{50, 20}, {7, 5}}));
+
+    EXPECT_THAT(Jobs::cut({{tape, 10, 20}}, tape.c_str(), dictionary), IsEmpty());
+    EXPECT_TRUE(played(tape) == select(pictures, {{10, 20}}));
 }
 
 } // namespace
+} // namespace Quorvel::Tests
