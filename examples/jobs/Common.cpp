@@ -48,6 +48,11 @@ Bytes openFile(wchar_t const* path)
     return Bytes(new DataIO::File::FileSliceSource(path, READ_SIZE, READ_SIZE));
 }
 
+Opener openerOf(wchar_t const* path)
+{
+    return [path = std::wstring(path)] { return openFile(path.c_str()); };
+}
+
 MaterialPackage& materialPackageOf(Metadata::PartitionMetadata const* metadata)
 {
     Preface const* const preface = metadata ? findPreface(*metadata) : nullptr;

@@ -80,6 +80,10 @@ Dictionary loadDictionary(wchar_t const* path);
 /// Opens a file of essence, in the pieces that are quickest to wrap.
 Bytes openFile(wchar_t const* path);
 
+/// Opens an input anew with each call, for jobs in which each track reads it by itself.
+using Opener = std::function<Bytes()>;
+Opener openerOf(wchar_t const* path);
+
 /// Returns the first programme of a file. Files of OP1c, OP2c and OP3c may have more.
 Quorvel::Metadata::Structural::MaterialPackage& materialPackageOf(Quorvel::Metadata::PartitionMetadata const* metadata);
 

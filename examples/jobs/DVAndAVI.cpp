@@ -6,7 +6,6 @@
 #include "Wrapping.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/AVI/AVIReader.h>
 #include <Quorvel/Essence/Converters/PCMToWave.h>
@@ -31,11 +30,6 @@ using namespace Quorvel::GenericContainer;
 using ByteCoders::loadLittleEndian;
 
 namespace {
-
-Opener openerOf(wchar_t const* path)
-{
-    return [path = std::wstring(path)] { return openFile(path.c_str()); };
-}
 
 using PCMFormat = Essence::Converters::PCMToWave::WaveHeaderStructure;
 
@@ -82,7 +76,7 @@ private:
         auto const sound = std::move(sound_);
         std::uint64_t const samples = seconds_.numerator() * SAMPLING_RATE / seconds_.denominator();
         std::uint64_t const missing = samples - absoluteOffset() / SAMPLE_SIZE;
-        write(sound ? inStep(*sound, missing) : newSlice(missing));
+        write(sound ? inStep(*sound, missing) : zeros(missing * SAMPLE_SIZE));
     }
 
     /// Many camcorders record a few samples more or less than a picture lasts. This repeats some or leaves some out,
@@ -100,19 +94,11 @@ private:
         }
         tolerance_ = DEVIATION_OF_LOCKED_SOUND;
         correctedSamples_ += excess;
-        auto corrected = newSlice(wanted);
+        auto corrected = zeros(wanted * SAMPLE_SIZE);
         for (std::uint64_t i = 0; i < wanted; ++i)
             std::copy_n(
                 sound.data() + i * count / wanted * SAMPLE_SIZE, SAMPLE_SIZE, corrected->data() + i * SAMPLE_SIZE);
         return corrected;
-    }
-
-    /// Returns silence.
-    static std::unique_ptr<DataIO::Slice> newSlice(std::uint64_t samples)
-    {
-        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(samples * SAMPLE_SIZE);
-        std::fill_n(memory.block()->buffer(), samples * SAMPLE_SIZE, 0);
-        return std::make_unique<DataIO::Slice>(memory.block());
     }
 
     void processEditUnit(DV::DVInfo& info) override
@@ -218,13 +204,7 @@ public:
 
 protected:
     /// Takes the next chunk of the stream, which is empty where the capture has lost a picture.
-    virtual void take(DataIO::Chain& chunk) { writeAll(chunk); }
-
-    void writeAll(DataIO::Chain& chunk)
-    {
-        while (!chunk.empty())
-            write(chunk.pop_front());
-    }
+    virtual void take(DataIO::Chain& chunk) { writeAll(chunk, *this); }
 
     AVIHeader const header_;
 
@@ -305,7 +285,7 @@ private:
         std::uint32_t const due = pictures_ + (repeatsLost_ ? emptyChunks_ : 0);
         for (; pictures_ > 0 && written_ < due; ++written_) {
             DataIO::Chain copy = picture_.clone();
-            writeAll(copy);
+            writeAll(copy, *this);
         }
     }
 

@@ -10,9 +10,6 @@
 
 namespace Jobs {
 
-/// Opens the same input anew with each call, since each track reads it by itself.
-using Opener = std::function<Bytes()>;
-
 struct DVOptions {
     /// With true the pictures say that the sound within them is not valid, for programs that would prefer it to that of
     /// the tracks. This changes a bit of each picture, so the DV cannot be saved as it was.

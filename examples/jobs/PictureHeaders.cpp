@@ -82,6 +82,13 @@ PictureHeaders::PictureHeaders(FileDescriptor const* descriptor)
     }
 }
 
+PictureHeaders::PictureHeaders(std::wstring const& kind)
+    : codec_(kind == L"m2v"    ? Codec::MPEG2
+             : kind == L"h264" ? Codec::H264
+                               : Codec::OTHER)
+{
+}
+
 std::optional<PictureHeader> PictureHeaders::read(Packet packet)
 {
     switch (codec_) {

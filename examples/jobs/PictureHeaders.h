@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 namespace Jobs {
@@ -39,6 +40,8 @@ public:
 
     /// The descriptor may be null.
     explicit PictureHeaders(Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
+    /// Takes a kind of `analyzerOf`.
+    explicit PictureHeaders(std::wstring const& kind);
 
     /// Tells whether the essence is MPEG-2 or H.264.
     bool knowCodec() const { return codec_ != Codec::OTHER; }

@@ -1,0 +1,35 @@
+#pragma once
+
+// Wraps the pictures and the sound of transport and program streams in step.
+
+#include "Common.h"
+#include "Wrapping.h"
+
+#include <set>
+#include <string>
+
+namespace Jobs {
+
+struct DemultiplexingOptions {
+    WrapOptions wrapping = {};
+    /// These PIDs, or ids of a program stream, are wrapped. An empty set stands for all streams of the first program
+    /// that have MPEG-1, MPEG-2 or H.264 pictures, MPEG audio or AAC.
+    std::set<int> streams = {};
+};
+
+/// Writes 0.mxf, 1.mxf and so on into a new folder. A file ends where packets were lost, another recording begins or
+/// the pictures change their format, and the next one starts with the next group of pictures.
+///
+/// A live source waits until it has data, and ends when the connection does: where it throws, the last file is lost.
+Notes wrapTransportStream(Bytes const& source, std::wstring const& folder, Dictionary const& dictionary,
+    DemultiplexingOptions const& options = {});
+
+/// Does the same with a program stream, which is read once for each of its streams.
+Notes splitProgramStream(Opener const& open, std::wstring const& folder, Dictionary const& dictionary,
+    DemultiplexingOptions const& options = {});
+
+/// Writes a single file, and throws where the other function would begin another one.
+Notes wrapProgramStream(wchar_t const* path, wchar_t const* output, Dictionary const& dictionary,
+    DemultiplexingOptions const& options = {});
+
+} // namespace Jobs

@@ -1,0 +1,296 @@
+#include "TimedEssence.h"
+
+#include "Converting.h"
+#include "PulledSource.h"
+
+#include <Quorvel/DataIO/SyncWordFinder.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <string_view>
+#include <utility>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using GenericContainer::EditUnit;
+using Templates::SharedPtr;
+
+int RecordingCounter::recordingAt(TimeStamp time)
+{
+    if (secondsBetween(last_.value_or(time), time) < -1)
+        ++recording_;
+    last_ = time;
+    return recording_;
+}
+
+// Pictures
+
+namespace {
+
+constexpr std::uint64_t LARGEST_GOP = 100'000'000;
+constexpr std::uint64_t LARGEST_START = 12; // A start code with what belongs in front of it is no longer.
+
+Bytes sourceOf(DataIO::Chain bytes)
+{
+    SharedPtr<DataIO::BufferSliceSource> const source(new DataIO::BufferSliceSource);
+    writeAll(bytes, *source);
+    source->close();
+    return source;
+}
+
+} // namespace
+
+Pictures::Pictures(ElementaryStream const& stream)
+    : stream_(stream),
+      isH264_(stream.kind == L"h264"),
+      headers_(stream.kind)
+{
+}
+
+GOP const* Pictures::next()
+{
+    if (!next_)
+        next_ = readGOP();
+    return next_ ? &*next_ : nullptr;
+}
+
+GOP Pictures::take() { return *std::exchange(next_, std::nullopt); }
+
+std::uint64_t Pictures::takeUnreadBytes() { return std::exchange(unreadBytes_, 0); }
+
+std::optional<GOP> Pictures::readGOP()
+{
+    for (; piece_ || openPiece(); isBehindLoss_ = true) {
+        DataIO::Chain passed;
+        auto format = moveToGOP(passed);
+        unreadBytes_ += passed.size();
+        if (!format) {
+            piece_ = nullptr;
+            continue;
+        }
+        if (isBehindLoss_)
+            unreadBytes_ = 0; // The gap in time tells more of them.
+        GOP gop{.format = std::move(*format), .isBehindLoss = isBehindLoss_};
+        std::uint64_t const offset = reader_->absoluteOffset();
+        reader_->read(LARGEST_START, gop.bytes);
+        moveToGOP(gop.bytes);
+        isBehindLoss_ = !measure(gop, offset);
+        if (gop.duration > 0)
+            return gop;
+    }
+    return std::nullopt;
+}
+
+bool Pictures::openPiece()
+{
+    piece_ = stream_.nextPiece();
+    if (piece_)
+        reader_.emplace(piece_);
+    return !!piece_;
+}
+
+/// Moves to the next sequence header or SPS in front of an intra picture, and adds what it passes over. Returns the
+/// format of the pictures, or nothing at the end of the piece.
+std::optional<std::string> Pictures::moveToGOP(DataIO::Chain& passed)
+{
+    for (;;) {
+        DataIO::SyncWordFinder finder(*reader_, isH264_ ? 0x07010000 : 0xB3010000, isH264_ ? 0x1FFFFFFF : 0xFFFFFFFF);
+        DataIO::SyncResult result;
+        bool const isFound = finder.find(LARGEST_GOP, result);
+        passed.push_back(result.skipped);
+        if (!isFound && reader_->hasData())
+            throw std::runtime_error(
+                "The pictures have no place to start at for " + std::to_string(LARGEST_GOP) + " bytes.");
+        if (!isFound)
+            return std::nullopt;
+        putBackStart(passed);
+        if (auto format = formatOfGOP())
+            return format;
+        reader_->read(LARGEST_START, passed);
+    }
+}
+
+/// In H.264 a zero byte stands in front of the start code, and before that there may be a delimiter.
+void Pictures::putBackStart(DataIO::Chain& passed)
+{
+    constexpr std::string_view DELIMITER("\0\0\1\x09", 4);
+    constexpr std::size_t DELIMITER_SIZE = 7; // with both zero bytes
+    if (!isH264_)
+        return;
+    DataIO::Chain start, before;
+    passed.chopEnd(DELIMITER_SIZE, start);
+    auto const bytes = start.makeSlice(0, DELIMITER_SIZE);
+    std::string const text(bytes->data(), bytes->data() + bytes->size());
+    std::size_t at = std::min(text.find(DELIMITER), text.size());
+    if (at > 0 && text[at - 1] == '\0')
+        --at;
+    start.chopBegin(at, before);
+    passed.push_back(before);
+    reader_->unget(start);
+}
+
+/// Returns the format that the next headers tell, or nothing unless they stand in front of an intra picture.
+std::optional<std::string> Pictures::formatOfGOP()
+{
+    std::optional<PictureHeader> picture;
+    for (std::uint64_t size = 512; !picture && size <= PictureHeaders::SIZE; size *= 2) {
+        DataIO::Chain start;
+        reader_->read(size, start);
+        auto const bytes = start.makeSlice(0, start.size());
+        reader_->unget(start);
+        picture = headers_.read({bytes->data(), bytes->size()});
+    }
+    if (!picture || picture->type != PictureHeader::I)
+        return std::nullopt;
+
+    constexpr std::string_view START_CODE("\0\0\1", 3), SEQUENCE_EXTENSION("\0\0\1\xB5", 4);
+    std::string const headers(headers_.decoderHeaders().begin(), headers_.decoderHeaders().end());
+    if (isH264_)
+        return headers.substr(0, headers.find(START_CODE, START_CODE.size())); // This is the SPS.
+    // These are the size, the aspect ratio and the rate, and then the profile and the sampling.
+    std::size_t const extension = std::min(headers.find(SEQUENCE_EXTENSION), headers.size());
+    return headers.substr(4, 4) + headers.substr(extension, 7);
+}
+
+/// Finds out how long the GOP lasts and when it starts. Leaves out what cannot be read, and returns false then.
+bool Pictures::measure(GOP& gop, std::uint64_t offset)
+{
+    std::vector<Picture> pictures;
+    std::uint64_t end = 0;
+    Analyzer const analyzer = analyzerOf(stream_.kind, sourceOf(gop.bytes.clone()), 0);
+    try {
+        for (EditUnit unit; analyzer->nextEditUnit(unit); unit.data.clear()) {
+            pictures.push_back({end, unit.index.temporalReference});
+            end += unit.data.size() + unit.skippedByteCount;
+            gop.duration = gop.duration + Seconds(unit.duration);
+        }
+    } catch (Exceptions::BaseException const&) { // The GOP is damaged here.
+    }
+    if (!pictures.empty()) {
+        gop.frame = 1 / Seconds(analyzer->editRate());
+        end = std::min(end, findStart(gop, offset, pictures));
+    }
+    DataIO::Chain unread;
+    gop.bytes.chopEnd(gop.bytes.size() - end, unread);
+    unreadBytes_ += unread.size();
+    return unread.empty();
+}
+
+/// Takes the start from the first time stamp. Returns the offset from which on there are time stamps but no
+/// pictures, as where a recording with another coding begins.
+std::uint64_t Pictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Picture> const& pictures)
+{
+    std::vector<StreamPiece::Stamp> stampsBehind;
+    for (StreamPiece::Stamp const& stamp : piece_->takeStamps(offset + gop.bytes.size() - 1)) {
+        if (stamp.offset < offset)
+            continue;
+        auto const picture = std::find_if(pictures.begin(), pictures.end(),
+            [&](Picture const& each) { return offset + each.offset >= stamp.offset; });
+        if (picture == pictures.end())
+            stampsBehind.push_back(stamp);
+        else if (!gop.start)
+            gop.start = later(stamp.time, -gop.frame * Seconds(picture->temporalReference));
+    }
+    if (gop.start)
+        recording_ = recordings_.recordingAt(*gop.start);
+    gop.recording = recording_;
+    // The packet in which the last picture ends may already have the time of the next GOP.
+    return stampsBehind.size() > 1 ? stampsBehind[0].offset - offset : gop.bytes.size();
+}
+
+// Sound
+
+SoundFrame const* Sound::next() { return next_ || readFrame() ? &*next_ : nullptr; }
+
+SoundFrame Sound::take() { return *std::exchange(next_, std::nullopt); }
+
+std::optional<Seconds> Sound::moveTo(int recording, TimeStamp time)
+{
+    Seconds const soon = 2;
+    for (; SoundFrame const* const frame = next(); next_.reset()) {
+        Seconds const delay = secondsBetween(time, frame->time);
+        if (frame->recording > recording || (frame->recording == recording && delay >= soon))
+            break;
+        if (frame->recording == recording && delay * 2 >= -frame->duration)
+            return delay;
+    }
+    return std::nullopt;
+}
+
+/// Returns false when there is none, or none for long.
+bool Sound::readFrame()
+{
+    while (analyzer_ || openAnalyzer()) {
+        try {
+            for (EditUnit unit; analyzer_->nextEditUnit(unit); unit.data.clear())
+                if (addFrame(unit))
+                    return true;
+        } catch (Exceptions::IOError const&) {
+            throw;
+        } catch (Exceptions::BaseException const&) { // The sound is damaged here.
+        }
+        analyzer_ = nullptr;
+    }
+    return false;
+}
+
+/// Opens what follows the next sync word.
+bool Sound::openAnalyzer()
+{
+    for (; piece_ || openPiece(); piece_ = nullptr) {
+        if (moveToSyncWord()) {
+            offset_ = reader_->absoluteOffset();
+            analyzer_ = analyzerOf(stream_.kind, reader_, 0);
+            analyzer_->maximumToSkip(MAXIMUM_TO_SKIP);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool Sound::openPiece()
+{
+    piece_ = stream_.nextPiece();
+    if (piece_)
+        reader_.reset(new DataIO::SliceReader(piece_));
+    time_.reset();
+    return !!piece_;
+}
+
+bool Sound::moveToSyncWord()
+{
+    constexpr std::uint32_t MPEG_SYNC = 0x0000E0FF, AAC_SYNC = 0x0000F0FF, AAC_MASK = 0x0000F6FF; // with layer 0
+    DataIO::SyncResult passed;
+    bool const isAAC = stream_.kind == L"aac";
+    return DataIO::SyncWordFinder(*reader_, isAAC ? AAC_SYNC : MPEG_SYNC, isAAC ? AAC_MASK : MPEG_SYNC)
+        .find(UINT64_MAX, passed);
+}
+
+/// Returns false as long as no packet has told the time.
+bool Sound::addFrame(EditUnit& unit)
+{
+    offset_ += unit.skippedByteCount;
+    if (auto const stamps = piece_->takeStamps(offset_); !stamps.empty())
+        time_ = stamps.back().time;
+    offset_ += unit.data.size();
+    if (!time_)
+        return false;
+    std::string const format = formatOf(unit.data);
+    next_ = {std::move(unit.data), format, *time_, recordings_.recordingAt(*time_), Seconds(unit.duration)};
+    time_ = later(*time_, Seconds(unit.duration));
+    return true;
+}
+
+/// Returns what the header says of the layer or the profile, the sampling frequency and the channels.
+std::string Sound::formatOf(DataIO::Chain const& frame) const
+{
+    constexpr int MONO = 3;
+    auto const header = frame.makeSlice(0, 4);
+    int const layer = header->data()[1] & 0xFE, frequency = header->data()[2], mode = header->data()[3] >> 6;
+    if (stream_.kind == L"aac")
+        return {static_cast<char>(frequency & 0xFD), static_cast<char>(mode)};
+    return {static_cast<char>(layer), static_cast<char>(frequency & 0x0C), mode == MONO};
+}
+
+} // namespace Jobs
