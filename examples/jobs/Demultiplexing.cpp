@@ -61,7 +61,7 @@ public:
     /// Sound that is so much too early or too late goes on as it is.
     static Seconds tolerance() { return {40, 1000}; }
 
-    explicit SoundTrack(Sound& source) : source_(&source) {}
+    explicit SoundTrack(TimedSound& source) : source_(&source) {}
 
     std::wstring const& kind() const { return source_->kind(); }
     /// Is null when there was no sound at the start.
@@ -135,7 +135,7 @@ private:
         }
     }
 
-    Sound* source_;
+    TimedSound* source_;
     SharedPtr<PartTrack> stream_;
     int recording_ = 0;
     std::string format_;
@@ -149,7 +149,7 @@ private:
 class Part {
 public:
     /// Begins with the next GOP. With `isWhole` it throws unless all essence belongs to it.
-    Part(Pictures& pictures, std::vector<Sound>& sounds, bool isWhole)
+    Part(TimedPictures& pictures, std::vector<TimedSound>& sounds, bool isWhole)
         : pictures_(pictures),
           pictureTrack_(new PictureTrack(*this)),
           sounds_(sounds.begin(), sounds.end()),
@@ -257,7 +257,7 @@ private:
         return soundGoesOn ? "" : "the sound changes or begins anew";
     }
 
-    Pictures& pictures_;
+    TimedPictures& pictures_;
     SharedPtr<PictureTrack> const pictureTrack_;
     std::vector<SoundTrack> sounds_;
     bool const isWhole_;
@@ -311,8 +311,8 @@ public:
                 notes_.push_back(note);
         if (opened.streams.empty())
             return;
-        Pictures pictures(opened.streams[0]);
-        std::vector<Sound> sounds(opened.streams.begin() + 1, opened.streams.end());
+        TimedPictures pictures(opened.streams[0]);
+        std::vector<TimedSound> sounds(opened.streams.begin() + 1, opened.streams.end());
         for (int partsOutOfTime = 0;;) {
             Part part(pictures, sounds, /*isWhole*/ false);
             if (part.isEmpty())
@@ -394,8 +394,8 @@ Notes wrapProgramStream(
     OpenedStreams const opened = openProgramStream(openerOf(path), options.streams);
     if (opened.streams.empty())
         throw std::runtime_error(NO_PICTURES);
-    Pictures pictures(opened.streams[0]);
-    std::vector<Sound> sounds(opened.streams.begin() + 1, opened.streams.end());
+    TimedPictures pictures(opened.streams[0]);
+    std::vector<TimedSound> sounds(opened.streams.begin() + 1, opened.streams.end());
     Part part(pictures, sounds, /*isWhole*/ true);
     if (part.isEmpty())
         throw std::runtime_error(NO_PICTURES);

@@ -41,25 +41,25 @@ Bytes sourceOf(DataIO::Chain bytes)
 
 } // namespace
 
-Pictures::Pictures(ElementaryStream const& stream)
+TimedPictures::TimedPictures(ElementaryStream const& stream)
     : stream_(stream),
       isH264_(stream.kind == L"h264"),
       headers_(stream.kind)
 {
 }
 
-GOP const* Pictures::next()
+GOP const* TimedPictures::next()
 {
     if (!next_)
         next_ = readGOP();
     return next_ ? &*next_ : nullptr;
 }
 
-GOP Pictures::take() { return *std::exchange(next_, std::nullopt); }
+GOP TimedPictures::take() { return *std::exchange(next_, std::nullopt); }
 
-std::uint64_t Pictures::takeUnreadBytes() { return std::exchange(unreadBytes_, 0); }
+std::uint64_t TimedPictures::takeUnreadBytes() { return std::exchange(unreadBytes_, 0); }
 
-std::optional<GOP> Pictures::readGOP()
+std::optional<GOP> TimedPictures::readGOP()
 {
     for (; piece_ || openPiece(); isBehindLoss_ = true) {
         DataIO::Chain passed;
@@ -82,7 +82,7 @@ std::optional<GOP> Pictures::readGOP()
     return std::nullopt;
 }
 
-bool Pictures::openPiece()
+bool TimedPictures::openPiece()
 {
     piece_ = stream_.nextPiece();
     if (piece_)
@@ -92,7 +92,7 @@ bool Pictures::openPiece()
 
 /// Moves to the next sequence header or SPS in front of an intra picture, and adds what it passes over. Returns the
 /// format of the pictures, or nothing at the end of the piece.
-std::optional<std::string> Pictures::moveToGOP(DataIO::Chain& passed)
+std::optional<std::string> TimedPictures::moveToGOP(DataIO::Chain& passed)
 {
     for (;;) {
         DataIO::SyncWordFinder finder(*reader_, isH264_ ? 0x07010000 : 0xB3010000, isH264_ ? 0x1FFFFFFF : 0xFFFFFFFF);
@@ -112,7 +112,7 @@ std::optional<std::string> Pictures::moveToGOP(DataIO::Chain& passed)
 }
 
 /// In H.264 a zero byte stands in front of the start code, and before that there may be a delimiter.
-void Pictures::putBackStart(DataIO::Chain& passed)
+void TimedPictures::putBackStart(DataIO::Chain& passed)
 {
     constexpr std::string_view DELIMITER("\0\0\1\x09", 4);
     constexpr std::size_t DELIMITER_SIZE = 7; // with both zero bytes
@@ -131,7 +131,7 @@ void Pictures::putBackStart(DataIO::Chain& passed)
 }
 
 /// Returns the format that the next headers tell, or nothing unless they stand in front of an intra picture.
-std::optional<std::string> Pictures::formatOfGOP()
+std::optional<std::string> TimedPictures::formatOfGOP()
 {
     std::optional<PictureHeader> picture;
     for (std::uint64_t size = 512; !picture && size <= PictureHeaders::SIZE; size *= 2) {
@@ -154,7 +154,7 @@ std::optional<std::string> Pictures::formatOfGOP()
 }
 
 /// Finds out how long the GOP lasts and when it starts. Leaves out what cannot be read, and returns false then.
-bool Pictures::measure(GOP& gop, std::uint64_t offset)
+bool TimedPictures::measure(GOP& gop, std::uint64_t offset)
 {
     std::vector<Picture> pictures;
     std::uint64_t end = 0;
@@ -179,7 +179,7 @@ bool Pictures::measure(GOP& gop, std::uint64_t offset)
 
 /// Takes the start from the first time stamp. Returns the offset from which on there are time stamps but no
 /// pictures, as where a recording with another coding begins.
-std::uint64_t Pictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Picture> const& pictures)
+std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Picture> const& pictures)
 {
     std::vector<StreamPiece::Stamp> stampsBehind;
     for (StreamPiece::Stamp const& stamp : piece_->takeStamps(offset + gop.bytes.size() - 1)) {
@@ -201,11 +201,11 @@ std::uint64_t Pictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Pi
 
 // Sound
 
-SoundFrame const* Sound::next() { return next_ || readFrame() ? &*next_ : nullptr; }
+SoundFrame const* TimedSound::next() { return next_ || readFrame() ? &*next_ : nullptr; }
 
-SoundFrame Sound::take() { return *std::exchange(next_, std::nullopt); }
+SoundFrame TimedSound::take() { return *std::exchange(next_, std::nullopt); }
 
-std::optional<Seconds> Sound::moveTo(int recording, TimeStamp time)
+std::optional<Seconds> TimedSound::moveTo(int recording, TimeStamp time)
 {
     Seconds const soon = 2;
     for (; SoundFrame const* const frame = next(); next_.reset()) {
@@ -219,7 +219,7 @@ std::optional<Seconds> Sound::moveTo(int recording, TimeStamp time)
 }
 
 /// Returns false when there is none, or none for long.
-bool Sound::readFrame()
+bool TimedSound::readFrame()
 {
     while (analyzer_ || openAnalyzer()) {
         try {
@@ -236,7 +236,7 @@ bool Sound::readFrame()
 }
 
 /// Opens what follows the next sync word.
-bool Sound::openAnalyzer()
+bool TimedSound::openAnalyzer()
 {
     for (; piece_ || openPiece(); piece_ = nullptr) {
         if (moveToSyncWord()) {
@@ -249,7 +249,7 @@ bool Sound::openAnalyzer()
     return false;
 }
 
-bool Sound::openPiece()
+bool TimedSound::openPiece()
 {
     piece_ = stream_.nextPiece();
     if (piece_)
@@ -258,7 +258,7 @@ bool Sound::openPiece()
     return !!piece_;
 }
 
-bool Sound::moveToSyncWord()
+bool TimedSound::moveToSyncWord()
 {
     constexpr std::uint32_t MPEG_SYNC = 0x0000E0FF, AAC_SYNC = 0x0000F0FF, AAC_MASK = 0x0000F6FF; // with layer 0
     DataIO::SyncResult passed;
@@ -268,7 +268,7 @@ bool Sound::moveToSyncWord()
 }
 
 /// Returns false as long as no packet has told the time.
-bool Sound::addFrame(EditUnit& unit)
+bool TimedSound::addFrame(EditUnit& unit)
 {
     offset_ += unit.skippedByteCount;
     if (auto const stamps = piece_->takeStamps(offset_); !stamps.empty())
@@ -283,7 +283,7 @@ bool Sound::addFrame(EditUnit& unit)
 }
 
 /// Returns what the header says of the layer or the profile, the sampling frequency and the channels.
-std::string Sound::formatOf(DataIO::Chain const& frame) const
+std::string TimedSound::formatOf(DataIO::Chain const& frame) const
 {
     constexpr int MONO = 3;
     auto const header = frame.makeSlice(0, 4);

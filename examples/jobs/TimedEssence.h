@@ -39,9 +39,9 @@ struct GOP {
 };
 
 /// Cuts a stream of MPEG video or H.264 into its groups of pictures.
-class Pictures {
+class TimedPictures {
 public:
-    explicit Pictures(ElementaryStream const& stream);
+    explicit TimedPictures(ElementaryStream const& stream);
 
     std::wstring const& kind() const { return stream_.kind; }
     /// Returns the next one without taking it, or null at the end.
@@ -86,9 +86,9 @@ struct SoundFrame {
 };
 
 /// Cuts a sound stream into its frames.
-class Sound {
+class TimedSound {
 public:
-    explicit Sound(ElementaryStream const& stream) : stream_(stream) {}
+    explicit TimedSound(ElementaryStream const& stream) : stream_(stream) {}
 
     std::wstring const& kind() const { return stream_.kind; }
     /// Returns the next one without taking it, or null when there is none, or none for long.
