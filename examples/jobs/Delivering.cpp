@@ -1,6 +1,7 @@
 #include "Delivering.h"
 
 #include "Editing.h"
+#include "SteadyAnalyzers.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -9,7 +10,6 @@
 #include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
 #include <Quorvel/GenericContainer/MPEG/AVC/AVCEssence_Analyzer_ReplicatedHeader.h>
-#include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/MXFIO/AS11/AS11CreatorHD_UKDPPShim.h>
 #include <Quorvel/MXFIO/AS11/AS11CreatorSD_UKDPPShim.h>
@@ -24,9 +24,12 @@
 #include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
+#include <initializer_list>
 #include <limits>
+#include <regex>
 #include <set>
 #include <stdexcept>
+#include <type_traits>
 
 namespace Jobs {
 
@@ -111,7 +114,7 @@ constexpr std::size_t LONGEST_SYNOPSIS = 250;
 /// Throws for a text that a broadcaster refuses.
 void checkText(std::string const& name, std::wstring const& text, std::size_t limit)
 {
-    if (text.empty())
+    if (text.find_first_not_of(L' ') == std::wstring::npos)
         throw std::runtime_error(name + " is empty.");
     if (text.size() > limit)
         throw std::runtime_error(name + " has more than " + std::to_string(limit) + " characters.");
@@ -130,12 +133,28 @@ void setProperties(Metadata::PartitionMetadata const& metadata, std::vector<AS11
     }
 }
 
+bool isOneOf(std::initializer_list<KLV::Key> keys, UniversalLabel const& label)
+{
+    return std::any_of(keys.begin(), keys.end(), [&](auto const& key) { return label == UniversalLabel(key); });
+}
+
+/// These follow from the start of the file and the parts.
+bool isTiming(UniversalLabel const& label)
+{
+    return isOneOf({ukdpp_line_up_start(), ukdpp_ident_clock_start(), ukdpp_total_number_of_parts(),
+                       ukdpp_total_programme_duration()},
+        label);
+}
+
 /// The creator sets these, from the other members of the programme.
 bool isSetByCreator(UniversalLabel const& label)
 {
-    KLV::Key const keys[]{as11ProgrammeTitle(), as11AudioTrackLayout(), ukdpp_fpa_pass(), ukdpp_line_up_start(),
-        ukdpp_ident_clock_start(), ukdpp_total_number_of_parts(), ukdpp_total_programme_duration()};
-    return std::any_of(std::begin(keys), std::end(keys), [&](auto const& key) { return label == UniversalLabel(key); });
+    return isTiming(label) || isOneOf({as11ProgrammeTitle(), as11AudioTrackLayout(), ukdpp_fpa_pass()}, label);
+}
+
+[[noreturn]] void refuse(Metadata::PartitionMetadata const& metadata, KLV::Key const& property)
+{
+    throw std::runtime_error(nameOf(find(metadata, property)) + " follows from the rest of the programme.");
 }
 
 /// Tells whether the programme has what a property stands for, such as captions.
@@ -148,20 +167,21 @@ bool isPresent(Types::BaseType const* value)
     return kind && kind->value() != NO_SIGNING;
 }
 
-/// Throws when a property is missing that the dictionary requires, or the UK DPP does.
-void checkIsComplete(Metadata::PartitionMetadata const& metadata)
+/// Names the properties that are missing although the dictionary requires them, or the UK DPP does.
+Notes missingIn(Metadata::PartitionMetadata const& metadata)
 {
+    Notes notes;
     std::vector<Metadata::Element*> missing;
     frameworkOf(metadata, as11CoreFramework()).openElements(missing);
     frameworkOf(metadata, ukdpp_framework()).openElements(missing);
     for (Metadata::Element const* const element : missing)
         if (!isSetByCreator(element->metaElement()->universalLabel()))
-            throw std::runtime_error(nameOf(*element) + " is missing.");
+            notes.push_back(nameOf(*element) + " is missing.");
 
     auto const require = [&](std::vector<KLV::Key> const& properties) {
         for (KLV::Key const& property : properties)
             if (Metadata::Element const& element = find(metadata, property); element.empty())
-                throw std::runtime_error(nameOf(element) + " is missing.");
+                notes.push_back(nameOf(element) + " is missing.");
     };
     require({as11VersionName(), ukdpp_picture_ratio(), ukdpp_product_placement()});
     std::pair<KLV::Key, std::vector<KLV::Key>> const details[]{
@@ -174,6 +194,7 @@ void checkIsComplete(Metadata::PartitionMetadata const& metadata)
     for (auto const& [property, itsDetails] : details)
         if (isPresent(find(metadata, property).value()))
             require(itsDetails);
+    return notes;
 }
 
 } // namespace
@@ -294,6 +315,22 @@ std::vector<SharedPtr<Channel>> channelsOf(Programme const& programme)
     return channels;
 }
 
+/// Throws when a layout needs more channels than there are. Only the names of EBU R 123 tell their number.
+void checkLayout(EBUAudioAllocations layout, std::size_t channelCount)
+{
+    constexpr std::pair<EBUAudioAllocations, std::size_t> FIRST_WITH[]{{LAYOUT_EBU_R_123_16A, 16},
+        {LAYOUT_EBU_R_123_12A, 12}, {LAYOUT_EBU_R_123_8A, 8}, {LAYOUT_EBU_R_123_4A, 4}, {LAYOUT_EBU_R_123_2A, 2}};
+    if (layout > LAYOUT_EBU_R_123_16F)
+        throw std::runtime_error("The programme has no sound layout.");
+    for (auto const& [first, neededCount] : FIRST_WITH)
+        if (layout >= first) {
+            if (channelCount < neededCount)
+                throw std::runtime_error("The sound layout is one of " + std::to_string(neededCount) +
+                                         " channels, and there are only " + std::to_string(channelCount) + ".");
+            return;
+        }
+}
+
 Bytes asWave(SharedPtr<Channel> const& channel)
 {
     return Bytes(new Essence::Converters::PCMToWave(
@@ -323,6 +360,8 @@ public:
     {
         if (!this->done())
             throw std::runtime_error("The pictures go on behind the end of the programme.");
+        if constexpr (std::is_base_of_v<Noting, Kind>)
+            (void)Kind::notes({}); // This throws when the aspect ratio has changed.
         return Kind::finalize();
     }
 
@@ -352,7 +391,7 @@ std::unique_ptr<AS11Creator> hdCreator(std::wstring const& pictureFile, std::vec
 std::unique_ptr<AS11Creator> sdCreator(std::wstring const& pictureFile, std::vector<SharedPtr<Channel>> const& channels,
     SharedPtr<DataIO::RandomAccessDataSink> const& sink, Dictionary const& dictionary)
 {
-    using Pictures = WholePictures<GenericContainer::MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer, 250'000>;
+    using Pictures = WholePictures<MPEG2Analyzer, 250'000>;
     SharedPtr<Pictures> const pictures(
         new Pictures(openFile(pictureFile.c_str()), /*d10*/ true, FIRST_VIDEO_STREAM_ID));
     pictures->validate(true); // Otherwise the programme would end quietly at a picture that is no D-10.
@@ -381,31 +420,38 @@ AFD activeFormatOf(Types::Rational const* pictureRatio, bool isWideFrame)
                              "active format.");
 }
 
-/// Throws when the pictures are not those of the UK DPP, or contradict the description.
-AFD checkPictures(Metadata::PartitionMetadata const& metadata, Programme const& programme)
+GenericPictureEssenceDescriptor& picturesOf(Metadata::PartitionMetadata const& metadata)
+{
+    for (auto const& [key, set] : metadata)
+        if (auto* const pictures = dynamic_cast<GenericPictureEssenceDescriptor*>(set.get()))
+            return *pictures;
+    throw std::runtime_error("The programme has no pictures.");
+}
+
+/// Returns the active format, which follows from the picture ratio unless it is given. Throws when the pictures
+/// contradict it.
+AFD activeFormatOf(Metadata::PartitionMetadata const& metadata, std::optional<AFD> const& given = std::nullopt)
+{
+    constexpr std::uint32_t WIDE_FRAME_BIT = 4;
+    Types::Rational const* const frame = picturesOf(metadata).aspectRatio();
+    bool const isWideFrame = isShape(frame, 16, 9);
+    if (!isWideFrame && !isShape(frame, 4, 3))
+        throw std::runtime_error("The aspect ratio of the pictures is neither 16:9 nor 4:3.");
+    if (!given) {
+        auto const* const ratio = find(metadata, ukdpp_picture_ratio()).value();
+        return activeFormatOf(dynamic_cast<Types::Rational const*>(ratio), isWideFrame);
+    }
+    if (((*given & WIDE_FRAME_BIT) != 0) != isWideFrame)
+        throw std::runtime_error("The pictures have another aspect ratio than the active format.");
+    return *given;
+}
+
+void checkCoding(GenericPictureEssenceDescriptor const& pictures, bool isHD)
 {
     constexpr KLV::ValueLabel<"0a.04.01.02.02.01.32.31.02"> AVC_INTRA_100;
     constexpr KLV::ValueLabel<"01.04.01.02.02.01.02.01.01"> D10_50;
-    constexpr std::uint32_t WIDE_FRAME_BIT = 4;
-    for (auto const& [key, set] : metadata) {
-        auto const* const pictures = dynamic_cast<GenericPictureEssenceDescriptor const*>(set.get());
-        if (!pictures)
-            continue;
-        if (*pictures->pictureEssenceCoding() != (programme.isHD ? AVC_INTRA_100() : D10_50()))
-            throw std::runtime_error("The pictures are not those of the UK DPP.");
-        Types::Rational const* const frame = pictures->aspectRatio();
-        bool const isWideFrame = isShape(frame, 16, 9);
-        if (!isWideFrame && !isShape(frame, 4, 3))
-            throw std::runtime_error("The aspect ratio of the pictures is neither 16:9 nor 4:3.");
-        if (!programme.activeFormat) {
-            auto const* const ratio = find(metadata, ukdpp_picture_ratio()).value();
-            return activeFormatOf(dynamic_cast<Types::Rational const*>(ratio), isWideFrame);
-        }
-        if (((*programme.activeFormat & WIDE_FRAME_BIT) != 0) != isWideFrame)
-            throw std::runtime_error("The pictures have another aspect ratio than the active format.");
-        return *programme.activeFormat;
-    }
-    throw std::runtime_error("The programme has no pictures.");
+    if (*pictures.pictureEssenceCoding() != (isHD ? AVC_INTRA_100() : D10_50()))
+        throw std::runtime_error("The pictures are not those of the UK DPP.");
 }
 
 // The file
@@ -443,9 +489,10 @@ FPA_PASS checkDescription(Metadata::PartitionMetadata const& metadata, Programme
         if (property.key == ukdpp_fpa_pass())
             flashTest = FPA_PASS{dynamic_cast<Types::UInt8 const&>(*property.value).value()};
         else if (isSetByCreator(UniversalLabel(property.key)))
-            throw std::runtime_error(nameOf(find(metadata, property.key)) + " follows from the rest of the programme.");
+            refuse(metadata, property.key);
     }
-    checkIsComplete(metadata);
+    if (Notes const missing = missingIn(metadata); !missing.empty())
+        throw std::runtime_error(missing.front());
     return flashTest;
 }
 
@@ -456,6 +503,7 @@ Notes deliver(Programme const& programme, wchar_t const* output, Dictionary cons
     checkText("Programme Title", programme.title, LONGEST_TEXT);
     checkParts(programme);
     auto const channels = channelsOf(programme);
+    checkLayout(programme.layout, channels.size());
     OutputFile file(output);
     SharedPtr<DataIO::RandomAccessDataSink> const sink(&file.sink(), /*owns*/ false);
     auto const creator = (programme.isHD ? hdCreator : sdCreator)(programme.pictures, channels, sink, dictionary);
@@ -467,7 +515,8 @@ Notes deliver(Programme const& programme, wchar_t const* output, Dictionary cons
     describeProgramme(*creator, programme.description);
     HeaderMetadata const metadata = creator->getMetadata();
     creator->setFPAPass(checkDescription(*metadata, programme));
-    creator->setAFD(checkPictures(*metadata, programme));
+    checkCoding(picturesOf(*metadata), programme.isHD);
+    creator->setAFD(activeFormatOf(*metadata, programme.activeFormat));
     creator->setAudioFormat(programme.layout);
     creator->setSignalStandard(programme.isHD ? SIGNAL_STANDARD_SMPTE274M : SIGNAL_STANDARD_ITU601);
     addParts(*creator, programme.parts);
@@ -484,12 +533,36 @@ Notes deliver(Programme const& programme, wchar_t const* output, Dictionary cons
     return notes;
 }
 
+namespace {
+
+/// Takes the whole side-car at once. A number that stands for nothing, such as a fourth result of the flash test, would
+/// give an empty element, which this refuses.
+class SideCarSink : public DataIO::RandomAccessDataSink {
+public:
+    explicit SideCarSink(DataIO::RandomAccessDataSink& file) : file_(file) {}
+
+    void write(std::uint8_t const* data, std::uint64_t size) override
+    {
+        char const* const text = reinterpret_cast<char const*>(data);
+        if (std::cmatch match; std::regex_search(text, text + size, match, std::regex("<(\\w+)/>")))
+            throw std::runtime_error("The side-car would have no valid " + match.str(1) + ".");
+        file_.write(data, size);
+    }
+    std::uint64_t absoluteOffset() const override { return file_.absoluteOffset(); }
+    std::uint64_t seek(std::uint64_t position) override { return file_.seek(position); }
+
+private:
+    DataIO::RandomAccessDataSink& file_;
+};
+
+} // namespace
+
 void writeSideCar(
     wchar_t const* programme, std::wstring const& md5, wchar_t const* output, Dictionary const& dictionary)
 {
     SharedPtr<DataIO::RandomAccessDataSource> const source(new DataIO::File::FileDataSource(programme, -1));
     OutputFile file(output);
-    SharedPtr<DataIO::RandomAccessDataSink> const sink(&file.sink(), /*owns*/ false);
+    SharedPtr<DataIO::RandomAccessDataSink> const sink(new SideCarSink(file.sink()));
     SideCarGenerator(source, sink, dictionary, md5, programme, SEARCH_HEADER_PARTITION).doAction();
     file.finish();
 }
@@ -499,11 +572,22 @@ void writeSideCar(
 Notes correctDescription(
     wchar_t const* programme, std::vector<AS11Property> const& properties, Dictionary const& dictionary)
 {
-    return edit(programme, dictionary, [&](HeaderMetadata const& metadata) {
+    Notes missing;
+    Notes notes = edit(programme, dictionary, [&](HeaderMetadata const& metadata) {
         setProperties(*metadata, properties);
+        for (AS11Property const& property : properties)
+            if (isTiming(UniversalLabel(property.key)))
+                refuse(*metadata, property.key);
+            else if (property.key == ukdpp_picture_ratio()) {
+                Types::UInt8 const activeFormat(static_cast<std::uint8_t>(activeFormatOf(*metadata)));
+                picturesOf(*metadata).activeFormatDescriptor(&activeFormat);
+            }
         auto const* const title = find(*metadata, as11ProgrammeTitle()).value();
         materialPackageOf(metadata.get()).packageName(dynamic_cast<Text const*>(title));
+        missing = missingIn(*metadata);
     });
+    notes.append(missing);
+    return notes;
 }
 
 Notes correctTitle(wchar_t const* programme, wchar_t const* title, Dictionary const& dictionary)

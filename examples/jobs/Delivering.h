@@ -34,12 +34,13 @@ struct Programme {
     std::wstring pictures = {};
     /// WAVE files at 48 kHz, whose channels are joined in this order.
     std::vector<std::wstring> sounds = {};
-    /// What the channels hold, such as LAYOUT_EBU_R_48_2A for stereo.
+    /// What the channels hold, such as LAYOUT_EBU_R_48_2A for stereo. It is required.
     EBUAudioAllocations layout = Quorvel::MXFIO::AS11::Enumerations::LAYOUT_UNDEFINED;
     /// In ascending order.
     std::vector<ProgrammePart> parts = {};
     /// The duration of the file.
     long long frames = 0;
+    /// The timecode of the first frame. The line-up counts as starting at 09:58:00:00, and the clock at 09:59:30:00.
     Quorvel::MXFIO::AS11::timeCodeParams_s start{9, 58, 0, 0};
     /// All else that there is to say of the programme.
     std::vector<AS11Property> description = {};
@@ -50,14 +51,16 @@ struct Programme {
 };
 
 /// Writes the file. Throws when the description is not complete or contradicts the pictures, and when pictures or sound
-/// are damaged or too short.
+/// are too short or lack bytes. Nothing is decoded.
 Notes deliver(Programme const& programme, wchar_t const* output, Dictionary const& dictionary);
 
-/// Writes the side-car of a finished file. `md5` is the sum of that file, which the library does not compute.
+/// Writes the side-car of a finished file. `md5` is the sum of that file, which the library does not compute. Throws
+/// when a number in the description stands for nothing.
 void writeSideCar(
     wchar_t const* programme, std::wstring const& md5, wchar_t const* output, Dictionary const& dictionary);
 
-/// Changes properties of a finished file in place. Its side-car has to be written anew then.
+/// Changes properties of a finished file in place, and the active format with the picture ratio. Names what the
+/// description lacks then. The side-car has to be written anew.
 Notes correctDescription(
     wchar_t const* programme, std::vector<AS11Property> const& properties, Dictionary const& dictionary);
 Notes correctTitle(wchar_t const* programme, wchar_t const* title, Dictionary const& dictionary);

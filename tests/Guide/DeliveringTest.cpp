@@ -23,7 +23,7 @@ using namespace MXFIO::AS11::Enumerations;
 using Text = Types::UTF16String;
 using Types::Boolean, Types::UInt16, Types::UInt8;
 
-using testing::AllOf, testing::HasSubstr, testing::IsEmpty, testing::StartsWith;
+using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs, testing::StartsWith;
 
 class Delivering : public testing::Test {
 protected:
@@ -233,6 +233,23 @@ TEST_F(Delivering, SaysOfThePicturesWhatTheHostSays)
     }
 }
 
+TEST_F(Delivering, KeepsACorrectedDescriptionConsistent)
+{
+    auto const correct = [&](KLV::Key const& key, Types::SimpleDataType const& value) {
+        return Jobs::correctDescription(L"programme.mxf", {{key, value}}, dictionary);
+    };
+    ASSERT_EQ(refusalOf(hd()), "");
+    EXPECT_THAT(correct(ukdpp_picture_ratio(), Types::Rational(4, 3)), IsEmpty());
+    EXPECT_EQ(sideCarText("AFD"), "9");
+    EXPECT_THAT(correct(as11ClosedCaptionsPresent(), Boolean(true)),
+        ElementsAre("Closed Captions Type is missing.", "Closed Captions Language is missing."));
+    EXPECT_THROW((void)correct(ukdpp_total_number_of_parts(), UInt16(7)), std::runtime_error);
+
+    UInt8 const noResult(3);
+    EXPECT_THAT(correct(ukdpp_fpa_pass(), noResult), SizeIs(2));
+    EXPECT_THROW(sideCarText("FPAPass"), std::runtime_error);
+}
+
 TEST_F(Delivering, RefusesWhatTheBroadcasterWould)
 {
     for (char const* const file : {"pictures.h264", "pictures.m2v"}) {
@@ -240,6 +257,8 @@ TEST_F(Delivering, RefusesWhatTheBroadcasterWould)
         std::filesystem::copy(file, cut);
         std::filesystem::resize_file(cut, std::filesystem::file_size(cut) - 200);
     }
+    std::size_t const half = std::filesystem::file_size("pictures.m2v") / 2;
+    writeString(L"mixed.m2v", readString(L"pictures.m2v").substr(half) + readString(L"4-3.m2v").substr(half));
 
     using P = Jobs::Programme;
     using Parts = std::vector<Jobs::ProgrammePart>;
@@ -256,13 +275,17 @@ TEST_F(Delivering, RefusesWhatTheBroadcasterWould)
         {with(hd(), &P::pictures, {L"progressive.h264"}), "The pictures are not those of the UK DPP."},
         {with(sd(), &P::pictures, {L"30.m2v"}), "The pictures are not those of the UK DPP."},
         {with(sd(), &P::pictures, {L"4-3.m2v"}), "The pictures have another aspect ratio than the description."},
+        {with(sd(), &P::pictures, {L"mixed.m2v"}),
+            "The aspect ratio, depth or sampling of the pictures changes 0.08 s"},
         {with(hd(), &P::activeFormat, {AFD_9_4_3}), "The pictures have another aspect ratio than the active format."},
         {with(hd(), &P::pictures, {L"cut-pictures.h264"}), "Picture 4 is cut short."},
         {with(sd(), &P::pictures, {L"cut-pictures.m2v"}), "Picture 4 is cut short."},
-        {with(hd(), &P::sounds, {L"short.wav"}), "short.wav ends 48 samples before the programme."},
-        {with(sd(), &P::sounds, {L"short.wav"}), "short.wav ends 48 samples before the programme."},
+        {with(hd(), &P::sounds, {L"short.wav", L"2.wav"}), "short.wav ends 48 samples before the programme."},
+        {with(sd(), &P::sounds, {L"short.wav", L"2.wav"}), "short.wav ends 48 samples before the programme."},
         {with(hd(), &P::sounds, {}), "The programme has no sound."},
-        {with(with(with(hd(), &P::parts, {{0, 3}}), &P::frames, 3LL), &P::sounds, {L"three.wav"}),
+        {with(hd(), &P::layout, LAYOUT_UNDEFINED), "The programme has no sound layout."},
+        {with(hd(), &P::layout, LAYOUT_EBU_R_123_8A), "The sound layout is one of 8 channels, and there are only 4."},
+        {with(with(with(hd(), &P::parts, {{0, 3}}), &P::frames, 3LL), &P::sounds, {L"three.wav", L"2.wav"}),
             "The pictures go on"},
         {with(with(hd(), &P::parts, {{0, 3}}), &P::frames, 3LL), "The file is not as long as the programme."},
         {with(sd(), &P::frames, 5LL), "1.wav ends 1920 samples before the programme."},
