@@ -92,8 +92,14 @@ public:
     }
 
     Format const& format() const { return *format_; }
-    /// Returns how many bytes of the stream are no whole frame.
-    std::uint64_t restSize() const { return restSize_; }
+    /// Tells what of the stream is of no use.
+    virtual Notes notes() const
+    {
+        if (restSize_ == 0)
+            return {};
+        return {"The essence ends with " + std::to_string(restSize_) +
+                " bytes that are no whole frame. They were left out."};
+    }
     Types::UniversalLabel getUniversalLabel() const override { return format_->containerLabel(wrappingScheme()); }
     bool isCBE() const override { return format_->frameSize() > 0; }
     int boundedEditUnitSize() const override { return hostBoundedSizeOr(format_->frameSize()); }
@@ -165,6 +171,14 @@ public:
 
     bool containsTemporalDependencies() const override { return true; } // Else the index would not get the flags.
     bool canDetermineTemporalOffset() const override { return true; }
+    Notes notes() const override
+    {
+        Notes notes = Codec::notes();
+        if (undecodable_ > 0)
+            notes.push_back(std::to_string(undecodable_) +
+                            " pictures cannot be decoded, since their recording begins with an open GOP.");
+        return notes;
+    }
 
 private:
     static constexpr std::size_t LONGEST_REORDERING = 16; // HEVC allows no more.
@@ -190,7 +204,9 @@ private:
         if (frame.type == Frame::CLOSED_I || (frame.type == Frame::OPEN_I && frame.displayNumber <= highest_)) {
             ++sequence_;
             highest_ = frame.displayNumber;
+            firstDecodable_ = frame.type == Frame::OPEN_I ? frame.displayNumber : std::numeric_limits<int>::min();
         }
+        undecodable_ += frame.displayNumber < firstDecodable_;
         highest_ = std::max(highest_, frame.displayNumber);
         notShown_.emplace(sequence_, frame.displayNumber, stored_++);
         queue_.push_back(std::move(frame));
@@ -224,7 +240,9 @@ private:
     std::deque<Frame> queue_;
     bool inputEnded_ = false;
     std::set<std::tuple<long long, int, long long>> notShown_; // sequence, display number and stored position
-    int highest_ = 0;
+    int highest_ = std::numeric_limits<int>::max();            // The first picture always begins a sequence.
+    int firstDecodable_ = 0;
+    long long undecodable_ = 0;
     long long sequence_ = 0;
     long long stored_ = 0;
     long long handedOut_ = 0;
@@ -262,13 +280,7 @@ public:
     unsigned char itemTypeIdentifier() const override { return ITEM_TYPE; }
     unsigned char essenceElementType() const override { return codec().format().elementType(codec().wrappingScheme()); }
 
-    Notes notes(Seconds const&) const override
-    {
-        if (codec().restSize() == 0)
-            return {};
-        return {"The essence ends with " + std::to_string(codec().restSize()) +
-                " bytes that are no whole frame. They were left out."};
-    }
+    Notes notes(Seconds const&) const override { return codec().notes(); }
 
 protected:
     Codec<Format> const& codec() const { return this->template impl<Codec<Format>>(); }

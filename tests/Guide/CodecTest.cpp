@@ -183,7 +183,8 @@ protected:
         }
     }
 
-    void expectToFindEveryPicture(std::vector<std::vector<std::pair<Jobs::Frame::Type, int>>> const& recordings) const;
+    void expectToFindEveryPicture(std::vector<std::vector<std::pair<Jobs::Frame::Type, int>>> const& recordings,
+        Jobs::Notes const& notes = {}) const;
 
     Jobs::Dictionary const dictionary = Jobs::loadDictionary(dictionaryFile().c_str());
     TemporaryFolder const folder_;
@@ -265,7 +266,7 @@ TEST_F(Codec, ThrowsAtDamageAndWhereTheFormatChanges)
 
 /// Joins recordings, wraps them, and seeks to each picture. The display numbers of a recording have no gaps.
 void Codec::expectToFindEveryPicture(
-    std::vector<std::vector<std::pair<Jobs::Frame::Type, int>>> const& recordings) const
+    std::vector<std::vector<std::pair<Jobs::Frame::Type, int>>> const& recordings, Jobs::Notes const& notes) const
 {
     std::string stream;
     long long count = 0;
@@ -277,7 +278,7 @@ void Codec::expectToFindEveryPicture(
     }
 
     for (Layout const layout : {Layout::FRAME_WRAPPED, Layout::CLIP_WRAPPED}) {
-        EXPECT_THAT(wrapStream<PredictedPictures>(stream, NTSC_RATE, layout), IsEmpty());
+        EXPECT_EQ(wrapStream<PredictedPictures>(stream, NTSC_RATE, layout), notes);
         OpenFile const file(output_);
         auto const essence = file.essence();
         Deliveries const all = readAll(*essence);
@@ -306,9 +307,12 @@ TEST_F(Codec, LeadsToEveryPicture)
     constexpr auto I = Jobs::Frame::CLOSED_I, OPEN_I = Jobs::Frame::OPEN_I, P = Jobs::Frame::P, B = Jobs::Frame::B;
     expectToFindEveryPicture({{{I, 0}, {P, 3}, {B, 1}, {B, 2}, {OPEN_I, 6}, {B, 4}, {B, 5}, {P, 7}}, {{I, 0}, {P, 1}}});
 
+    expectToFindEveryPicture({{{I, 2}, {B, 0}, {B, 1}, {P, 3}}}); // as behind an IDR picture of HEVC
+
     std::vector<std::pair<Jobs::Frame::Type, int>> const recording{
         {I, 0}, {P, 4}, {B, 2}, {B, 1}, {B, 3}, {OPEN_I, 8}, {B, 6}, {B, 5}, {B, 7}, {P, 9}};
-    expectToFindEveryPicture({recording, recording, {recording.begin() + 5, recording.end()}});
+    expectToFindEveryPicture({recording, recording, {recording.begin() + 5, recording.end()}},
+        {"3 pictures cannot be decoded, since their recording begins with an open GOP."});
 }
 
 /// Keeps the bytes of each track, and the largest error in the times of sound whose frames have their numbers.
