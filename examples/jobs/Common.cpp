@@ -113,7 +113,7 @@ OutputFile::OutputFile(std::wstring const& path, bool isLive)
       unfinished_(unfinishedName(path_, isLive))
 {
     constexpr int BUFFER_SIZE = 128 * 1024;
-    sink_.emplace(Utils::stringToWstring(unfinished_.string()).c_str(), false, BUFFER_SIZE);
+    sink_.emplace(unfinishedPath().c_str(), false, BUFFER_SIZE);
 }
 
 OutputFile::~OutputFile()
@@ -123,6 +123,8 @@ OutputFile::~OutputFile()
     if (!isFinished_ && unfinished_ != path_)
         fs::remove(unfinished_, ignored);
 }
+
+std::wstring OutputFile::unfinishedPath() const { return Utils::stringToWstring(unfinished_.string()); }
 
 void OutputFile::finish()
 {

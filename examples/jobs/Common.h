@@ -107,6 +107,8 @@ public:
     ~OutputFile();
 
     Quorvel::DataIO::File::FileDataSink& sink() { return *sink_; }
+    /// Returns the name that the file has until then.
+    std::wstring unfinishedPath() const;
     /// Throws when the system has not kept all bytes.
     void finish();
 

@@ -12,10 +12,8 @@
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataKeys.h>
 #include <Quorvel/Types/Factories/UID.h>
-#include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <stdexcept>
 
 namespace Jobs {
@@ -24,22 +22,15 @@ using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 using namespace Quorvel::Metadata::DMS1::DMS1MetadataKeys;
 using namespace Quorvel::Metadata::DMS1::DMS1MetadataULs;
-namespace fs = std::filesystem;
 
-namespace {
-
-std::uint64_t roomFor(Description const& description)
+Notes describeClip(
+    wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, Description const& description)
 {
     std::uint64_t room = 4096 + 2 * description.title.size();
     for (Scene const& scene : description.scenes)
         room += 512 + 2 * scene.title.size(); // A scene takes about 400 bytes, and its title two for each letter.
-    return room;
-}
-
-Notes describe(std::wstring const& path, Dictionary const& dictionary, Description const& description)
-{
     bool hadScenes = false;
-    Notes notes = edit(path.c_str(), dictionary, [&](HeaderMetadata const& metadata) {
+    Notes notes = copyWithRoom(input, output, dictionary, room, [&](HeaderMetadata const& metadata) {
         hadScenes |= !metadata->find(sceneFramework()).empty();
         if (!description.languages.empty())
             setLanguages(metadata, description.languages);
@@ -51,26 +42,6 @@ Notes describe(std::wstring const& path, Dictionary const& dictionary, Descripti
     if (hadScenes && !description.scenes.empty())
         notes.push_back("The file had scenes already. They stay, beside the new ones.");
     return notes;
-}
-
-} // namespace
-
-Notes describeClip(
-    wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, Description const& description)
-{
-    // The copy gets its name when it is described, so that a failure leaves all as it was.
-    fs::path const path = fs::weakly_canonical(Utils::wstringToString(output));
-    fs::path const unfinished = fs::path(path) += ".copy";
-    std::wstring const copy = Utils::stringToWstring(unfinished.string());
-    copyWithRoom(input, copy.c_str(), dictionary, roomFor(description));
-    try {
-        Notes const notes = describe(copy, dictionary, description);
-        fs::rename(unfinished, path);
-        return notes;
-    } catch (...) {
-        fs::remove(unfinished);
-        throw;
-    }
 }
 
 // Sound

@@ -19,20 +19,24 @@
 #include <Quorvel/Types/Factories/UID.h>
 #include <Quorvel/Types/OpaqueValues.h>
 #include <Quorvel/Utils/Padding.h>
+#include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <map>
 #include <optional>
 #include <set>
 #include <stdexcept>
 #include <string_view>
+#include <tuple>
 #include <utility>
 
 namespace Jobs {
 
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -164,6 +168,15 @@ void apply(Change const& change, Contents& contents)
         contents.untouched.clear();
 }
 
+/// Tells whether the file has been written to its end.
+bool hasFooter(MXFIO::Reader& reader)
+{
+    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition))
+        if (partition->partitionPack().partitionKind() == Packs::PartitionPack::FOOTER_PARTITION)
+            return true;
+    return false;
+}
+
 } // namespace
 
 Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
@@ -175,9 +188,7 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
     constexpr std::uint64_t LARGEST_METADATA = 1 << 30; // A damaged file may claim that all of it is metadata.
     std::vector<Replacement> copies;
     std::uint64_t foreignBytes = 0;
-    bool hasFooter = false;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
-        hasFooter |= partition->partitionPack().partitionKind() == Packs::PartitionPack::FOOTER_PARTITION;
         std::uint64_t const place = partition->metadataAbsoluteOffset();
         std::uint64_t const room = partition->partitionPack().headerByteCount();
         if (room == 0)
@@ -198,7 +209,7 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
     if (foreignBytes > 0)
         notes.push_back("The header metadata had " + std::to_string(foreignBytes) +
                         " bytes that are no SMPTE set, such as the object directory of an editor. They were left out.");
-    if (!hasFooter)
+    if (!hasFooter(reader))
         notes.push_back("The file has no end yet. If it is still being written, the change will be lost.");
     return notes;
 }
@@ -265,11 +276,20 @@ void copyUpTo(std::uint64_t end, DataIO::DataSource& source, DataIO::DataSink& s
 
 void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
 {
+    std::ignore = copyWithRoom(input, output, dictionary, room, nullptr);
+}
+
+Notes copyWithRoom(
+    wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room, Change const& change)
+{
     constexpr std::uint64_t LARGEST_GRID = 65536;
     DataIO::File::FileDataSource file(input, -1);
     DataIO::File::FileDataSource bytes(input, 0); // The reader moves `file`, so the copy has a source of its own.
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     std::uint64_t const end = bytes.remaining() - (reader.loadRIP() ? reader.rip()->serializedSize() : 0);
+    std::error_code ignored;
+    if (fs::equivalent(Utils::wstringToString(input), Utils::wstringToString(output), ignored) && !hasFooter(reader))
+        throw std::runtime_error("The file has no end yet, and may still be written, so its copy needs another name.");
     Spread const spread(reader, (room + LARGEST_GRID - 1) / LARGEST_GRID * LARGEST_GRID);
 
     OutputFile copy(output);
@@ -291,7 +311,10 @@ void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const&
     copyUpTo(end, bytes, copy.sink());
     if (reader.rip())
         indexPack.serialize(copy.sink());
+    copy.sink().flush();
+    Notes const notes = change ? edit(copy.unfinishedPath().c_str(), dictionary, change) : Notes();
     copy.finish();
+    return notes;
 }
 
 // Who has changed what

@@ -28,9 +28,13 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
 /// about 180 bytes of the room.
 Change recorded(Change const& change, Application const& application = {});
 
-/// Copies a file and gives each copy of its header metadata at least so many bytes more. The output may be the input.
+/// Copies a file and gives each copy of its header metadata at least so many bytes more. The output may be the input,
+/// unless that may still be written.
 void copyWithRoom(
     wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room = 65536);
+/// Also changes the copy, before it gets its name.
+Notes copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room,
+    Change const& change);
 
 /// Gives the programme another name.
 Notes rename(wchar_t const* path, Dictionary const& dictionary, wchar_t const* name);

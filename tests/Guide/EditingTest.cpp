@@ -66,6 +66,7 @@ TEST_F(Editing, ChangesEveryCopyOrNone)
     writeString(file_, recording.substr(0, recording.size() / 2));
     EXPECT_THAT(renameTo(L"Sunrise"),
         ElementsAre("The file has no end yet. If it is still being written, the change will be lost."));
+    EXPECT_THROW(Jobs::copyWithRoom(file_.c_str(), file_.c_str(), dictionary_), std::runtime_error);
     writeFile(file_, {});
     EXPECT_THROW(static_cast<void>(renameTo(L"Sunrise")), std::runtime_error) << "The file has no header metadata.";
 }
