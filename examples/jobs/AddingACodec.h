@@ -6,6 +6,7 @@
 
 #include <Quorvel/DataIO/Chain.h>
 #include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/KLV/Constant.h> // has the labels of a format
 
 #include <cstdint>
 #include <functional>

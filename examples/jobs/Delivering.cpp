@@ -15,9 +15,7 @@
 #include <Quorvel/MXFIO/AS11/AS11CreatorSD_UKDPPShim.h>
 #include <Quorvel/MXFIO/AS11/SideCarGenerator.h>
 #include <Quorvel/MetaMetadata/MetaElement.h>
-#include <Quorvel/Metadata/AS11/CoreMetadataKeys.h>
 #include <Quorvel/Metadata/AS11/SegmentationMetadataKeys.h>
-#include <Quorvel/Metadata/AS11/UKDPPMetadataKeys.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Types/Values.h>

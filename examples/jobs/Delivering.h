@@ -6,6 +6,8 @@
 
 #include <Quorvel/KLV/Key.h>
 #include <Quorvel/MXFIO/AS11/AS11Creator.h>
+#include <Quorvel/Metadata/AS11/CoreMetadataKeys.h>
+#include <Quorvel/Metadata/AS11/UKDPPMetadataKeys.h>
 
 #include <functional>
 #include <optional>
