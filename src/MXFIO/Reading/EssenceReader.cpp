@@ -170,6 +170,7 @@ void EssenceReader::takeDurationsFromContainers()
     }
     if (durationFollowsContainer_)
         duration_ = duration;
+    // A container that is one clip comes whole, so it can be sought without an index.
     if (containers_.size() > 1 && areComplete)
         indexableDuration_ = std::max(indexableDuration_, duration_);
 }
