@@ -2,10 +2,8 @@
 
 // What the examples need alike to be well-behaved programs.
 
-#include <Quorvel/Exceptions/BaseException.h>
-#include <Quorvel/MetaMetadata/Dictionary.h>
-#include <Quorvel/MetaMetadata/Loading/BinaryLoader.h>
-#include <Quorvel/Templates/SharedPtr.h>
+#include "jobs/Common.h"
+
 #include <Quorvel/Utils/Text.h>
 
 #include <fcntl.h>
@@ -17,15 +15,8 @@
 
 namespace Host {
 
-/// Loads a dictionary. The build defines the paths: DICTIONARY is the standard one, REGXML_DICTIONARY that for RegXML.
-inline Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> loadDictionaryFrom(wchar_t const* path)
-{
-    Quorvel::Templates::SharedPtr<Quorvel::MetaMetadata::Dictionary> dictionary(new Quorvel::MetaMetadata::Dictionary);
-    Quorvel::MetaMetadata::Loading::BinaryLoader().load(path, *dictionary);
-    return dictionary;
-}
-
-inline auto loadDictionary() { return loadDictionaryFrom(DICTIONARY); }
+/// The build defines the paths: DICTIONARY is the standard one, REGXML_DICTIONARY that for RegXML.
+inline auto loadDictionary() { return Jobs::loadDictionary(DICTIONARY); }
 
 /// Returns the path by which the library opens a file. The library's paths are text, so a file whose name is not UTF-8
 /// is opened here, with the flags of open(2), and named by its descriptor.
@@ -38,18 +29,6 @@ inline std::wstring libraryPath(std::string const& name, int flags = O_RDONLY)
     if (descriptor < 0)
         throw std::system_error(errno, std::generic_category());
     return L"/dev/fd/" + std::to_wstring(descriptor);
-}
-
-/// Returns the message of the exception that is being handled. The library's exceptions are no std::exception.
-inline std::string currentReason()
-{
-    try {
-        throw;
-    } catch (Quorvel::Exceptions::BaseException const& failure) {
-        return Quorvel::Utils::wstringToString(failure.message());
-    } catch (std::exception const& failure) {
-        return failure.what();
-    }
 }
 
 /// This is a failure with the file that it concerns.
@@ -67,7 +46,7 @@ auto withFile(std::string const& file, Action action)
     } catch (Failure const&) {
         throw;
     } catch (...) {
-        throw Failure{file, currentReason()};
+        throw Failure{file, Jobs::currentReason()};
     }
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 void print(std::string const& name, bool asRegXML)
 {
-    auto const dictionary = Host::loadDictionaryFrom(asRegXML ? REGXML_DICTIONARY : DICTIONARY);
+    auto const dictionary = Jobs::loadDictionary(asRegXML ? REGXML_DICTIONARY : DICTIONARY);
     auto const metadata = Jobs::headerMetadataOf(Host::libraryPath(name).c_str(), dictionary);
     std::cout << (asRegXML ? Jobs::toRegXML(*metadata) : Jobs::toXML(*metadata, /*nestsSets*/ true)) << std::endl;
     if (!std::cout || std::fclose(stdout) != 0) // A file server may tell only now that it is full.
@@ -32,7 +32,7 @@ int main(int argc, char* argv[])
         print(name, asRegXML);
         return 0;
     } catch (...) {
-        std::cerr << name << ": " << Host::currentReason() << '\n';
+        std::cerr << name << ": " << Jobs::currentReason() << '\n';
         return 1;
     }
 }

@@ -53,7 +53,7 @@ int main(int argc, char* argv[])
             throw std::runtime_error("The output cannot be written.");
         return 0;
     } catch (...) {
-        std::cerr << argv[argc - 1] << ": " << Host::currentReason() << '\n';
+        std::cerr << argv[argc - 1] << ": " << Jobs::currentReason() << '\n';
         return 1;
     }
 }

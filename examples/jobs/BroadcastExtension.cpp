@@ -66,7 +66,8 @@ std::uint64_t timeReferenceOf(
     int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
     long long const seconds = 3600LL * start.hours() + 60LL * start.minutes() + start.seconds();
     Seconds const time = seconds + Seconds(start.frames() * unit + start.fieldPhase(), start.frameRate());
-    Seconds const precharge = Seconds(track.origin() ? track.origin()->value() : 0) / Seconds(track.editRate()->value());
+    Seconds const precharge =
+        Seconds(track.origin() ? track.origin()->value() : 0) / Seconds(track.editRate()->value());
     Seconds const samples = (time - precharge) * Seconds(sound.audioSamplingRate()->value());
     return std::max(samples.numerator() / samples.denominator(), 0LL);
 }

@@ -91,6 +91,17 @@ long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seco
     return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
 }
 
+std::string currentReason()
+{
+    try {
+        throw;
+    } catch (Exceptions::BaseException const& failure) {
+        return Utils::wstringToString(failure.message());
+    } catch (std::exception const& failure) {
+        return failure.what();
+    }
+}
+
 std::string inSeconds(Seconds const& time)
 {
     std::string const hundredths = std::to_string(100 + time.numerator() * 100 / time.denominator() % 100);

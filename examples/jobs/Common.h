@@ -94,6 +94,9 @@ void checkCompleteness(Quorvel::Metadata::PartitionMetadata const& metadata, boo
 /// `start` is the startTimecode() of the package.
 long long frameAt(Quorvel::Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames);
 
+/// Returns the message of the exception that is being handled. The library's exceptions are no std::exception.
+std::string currentReason();
+
 /// Writes a time for people: "1.25 s".
 std::string inSeconds(Seconds const& time);
 

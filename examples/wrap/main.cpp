@@ -125,7 +125,7 @@ Seconds write(std::vector<Input> const& inputs, std::string const& output, Jobs:
             fs::remove(fs::canonical(output, ignored), ignored);
         auto const culprit =
             std::find_if(inputs.begin(), inputs.end(), [](auto& input) { return input.usage().hasFailed(); });
-        throw Failure{culprit == inputs.end() ? output : culprit->name, Host::currentReason()};
+        throw Failure{culprit == inputs.end() ? output : culprit->name, Jobs::currentReason()};
     }
 }
 
