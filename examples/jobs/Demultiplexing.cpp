@@ -84,7 +84,9 @@ public:
         silence_ = kind() == L"mp2" ? silenceLike(first) : nullptr;
         bool const isInStep = *delay * 2 <= frame_;
         end_ = isInStep ? first.time : time;
-        if (!isInStep && silence_)
+        if (isInStep)
+            addFrame(); // However short the part is, the track has something.
+        else if (silence_)
             addSilence(*delay);
         return isInStep || silence_;
     }

@@ -99,11 +99,13 @@ std::optional<std::string> TimedPictures::moveToGOP(DataIO::Chain& passed)
         DataIO::SyncResult result;
         bool const isFound = finder.find(LARGEST_GOP, result);
         passed.push_back(result.skipped);
-        if (!isFound && reader_->hasData())
+        if (!isFound && !reader_->hasData())
+            return std::nullopt;
+        if (passed.size() >= LARGEST_GOP)
             throw std::runtime_error(
                 "The pictures have no place to start at for " + std::to_string(LARGEST_GOP) + " bytes.");
         if (!isFound)
-            return std::nullopt;
+            continue; // The stream had a gap.
         putBackStart(passed);
         if (auto format = formatOfGOP())
             return format;
