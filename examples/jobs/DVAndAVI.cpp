@@ -17,8 +17,6 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
-#include <cmath>
-#include <cstdlib>
 #include <stdexcept>
 #include <string_view>
 #include <utility>
@@ -294,7 +292,7 @@ private:
     {
         constexpr std::uint32_t MOST_B_PICTURES = 4;
         Seconds const frame = 1 / Seconds(header_.unitsPerSecond());
-        // Encoders with B pictures leave some chunks behind the first picture empty.
+        // Encoders with B pictures leave some chunks behind the first picture empty, which stand for none.
         std::uint32_t const delay = emptyChunksAtStart_ <= MOST_B_PICTURES ? emptyChunksAtStart_ : 0;
         Seconds const expected = Seconds(pictures_ + emptyChunks_ - delay) * frame;
         Seconds const tolerance = frame * Seconds(3, 4) + expected * Seconds(1, 50'000); // Some files round their rate.
@@ -302,7 +300,11 @@ private:
             throw std::runtime_error("The AVI file lasts " + inSeconds(expected) + ", but its pictures last " +
                                      inSeconds(essenceSeconds) +
                                      ", so the sound would not fit. The capture may have lost some. Encode it anew.");
-        return {};
+        Seconds const gap = Seconds(delay) * frame;
+        if (expected + gap - essenceSeconds <= tolerance)
+            return {};
+        return {"The AVI file shows its first picture for " + inSeconds(gap) +
+                " more, as encoders with B pictures write it. If pictures were lost there, the sound is late."};
     }
 
     bool const repeatsLost_;

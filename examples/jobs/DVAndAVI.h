@@ -23,8 +23,8 @@ std::vector<Analyzer> openDV(Opener const& open, DVOptions const& options = {});
 
 struct AVIOptions {
     DVOptions dv = {};
-    /// Makes the analyzer of pictures that are neither DV, H.264, MPEG-1, MPEG-2 nor MPEG-4. The compression is the
-    /// code of four characters that the file has for them.
+    /// Makes the analyzer of pictures that are neither DV, H.264, MPEG-1, MPEG-2 nor MPEG-4, best with `analyzerOf`.
+    /// The compression is the code that the file has for them, in capitals, such as "AVDN".
     std::function<Analyzer(std::string const& compression, Bytes const& stream, Rate const& rate)> openPictures =
         nullptr;
 };

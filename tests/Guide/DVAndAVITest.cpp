@@ -176,6 +176,23 @@ TEST_F(DVAndAVI, FindsTheSoundOfAVIWithinItsDV)
     EXPECT_EQ(wrap(Jobs::openAVI(openerOf(avi))), essenceOf(output_));
 }
 
+TEST_F(DVAndAVI, LetsTheHostOpenOtherPicturesOfAVI)
+{
+    std::wstring const file =
+        ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=25:d=0.4 -pix_fmt yuv422p -c:v dnxhd -tag:v AVdn -b:v 90M",
+            folder_ / L"file.avi");
+    EXPECT_THROW(Jobs::openAVI(file.c_str()), std::runtime_error);
+    std::string code;
+    Jobs::AVIOptions const options{
+        .openPictures = [&](std::string const& compression, Jobs::Bytes const& stream, Jobs::Rate const& rate) {
+            code = compression;
+            return Jobs::analyzerOf(L"vc3", stream, rate);
+        }};
+    EXPECT_THAT(wrap(Jobs::openAVI(file.c_str(), options)), testing::SizeIs(1));
+    EXPECT_EQ(code, "AVDN");
+    EXPECT_THAT(notes_, IsEmpty());
+}
+
 TEST_F(DVAndAVI, RefusesCompressedSoundOfAVI)
 {
     std::wstring const file = ffmpeg("-f lavfi -i anoisesrc=r=48000 -t 1 -c:a mp2", folder_ / L"file.avi");
