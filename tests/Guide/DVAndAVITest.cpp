@@ -85,11 +85,13 @@ TEST_F(DVAndAVI, KeepsSoundInStepThatIsNotLockedToThePictures)
 
 TEST_F(DVAndAVI, RefusesAChangeOfTheAspectRatio)
 {
-    auto const encode = [&](std::string const& aspectRatio, std::wstring const& name) {
-        return readString(ffmpeg(PAL + " -aspect " + aspectRatio + " -pix_fmt yuv420p", folder_ / name));
-    };
+    std::string arguments = PAL;
+    for (std::wstring const kind : {L"dv", L"m2v"})
+        arguments += " -pix_fmt yuv420p -aspect 4:3 " + shellWord(folder_ / L"narrow." + kind) +
+                     " -pix_fmt yuv420p -aspect 16:9 " + shellWord(folder_ / L"wide." + kind);
+    ffmpeg(arguments, folder_ / L"unused.avi");
     for (std::wstring const kind : {L"dv", L"m2v"}) {
-        std::string const stream = encode("4:3", L"narrow." + kind) + encode("16:9", L"wide." + kind);
+        std::string const stream = readString(folder_ / L"narrow." + kind) + readString(folder_ / L"wide." + kind);
         EXPECT_THROW(wrap({Jobs::analyzerOf(kind, pieces({stream}), 25)}), std::runtime_error) << kind.c_str();
     }
 }
