@@ -26,18 +26,18 @@ std::string unindented(std::wstring const& path)
 std::vector<std::string> codeBlocksOf(std::wstring const& document)
 {
     std::string const text = unindented(document);
-    std::string const opening = "```cpp\n";
     std::vector<std::string> blocks;
-    for (std::size_t start = text.find(opening); start != std::string::npos; start = text.find(opening, start)) {
-        start += opening.size();
-        blocks.push_back(text.substr(start, text.find("```", start) - start));
-    }
+    for (std::string const opening : {"```cpp\n", "```cmake\n"})
+        for (std::size_t start = text.find(opening); start != std::string::npos; start = text.find(opening, start)) {
+            start += opening.size();
+            blocks.push_back(text.substr(start, text.find("```", start) - start));
+        }
     return blocks;
 }
 
 TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
 {
-    std::string programs = unindented(L"tests/install/host.cpp");
+    std::string programs = unindented(L"tests/install/host.cpp") + unindented(L"tests/install/CMakeLists.txt");
     for (std::wstring const folder : {L"tests/Guide/", L"examples/jobs/"})
         for (auto const& file : std::filesystem::directory_iterator(sourceFile(folder)))
             programs += unindented(folder + file.path().filename().wstring());
