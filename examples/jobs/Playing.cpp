@@ -118,6 +118,7 @@ private:
     Seconds decodingStart_;
     std::vector<std::uint8_t> begun_; // These bytes of the packet have been read, and come before the rest.
     std::unique_ptr<std::uint8_t[]> const piece_ = std::make_unique_for_overwrite<std::uint8_t[]>(PIECE_SIZE);
+    Seconds missing_ = 0; // The clip ends so much earlier than it was to play.
     bool isCutShort_ = false;
     bool isDamaged_ = false;
     bool hasUnknownSound_ = false;
@@ -186,8 +187,7 @@ void Playback::addTrack(TimelineTrack const& track, FileDescriptor const* descri
 void Playback::seek()
 {
     if (!clip_.essence.seek(decodingStart_))
-        throw std::runtime_error(
-            start_ < clip_.essence.duration() ? "The index does not reach so far." : "The clip is not that long.");
+        throw std::runtime_error("The clip does not play at that time, or its index does not reach so far.");
 }
 
 /// Goes back until the picture at the start can be decoded. Where the index lacks the display order, it may lead to a
@@ -219,7 +219,9 @@ bool Playback::read(Unit& unit)
 {
     if (readNext(clip_.essence, unit, isDamaged_))
         return true;
-    isCutShort_ |= !clip_.essence.readRollout() && clip_.essence.position() + 1 / frameRate_ < clip_.essence.duration();
+    Seconds const place = clip_.essence.position();
+    isCutShort_ |= !clip_.essence.readRollout() && place + 1 / frameRate_ <= clip_.essence.duration();
+    missing_ = std::max<Seconds>(end_ - place, 0);
     return false;
 }
 
@@ -244,6 +246,8 @@ Notes Playback::tell() const
         notes.emplace_back("The file is damaged. Bytes that belong to no packet were left out.");
     if (isCutShort_)
         notes.emplace_back("The file is cut short. It was played as far as it goes.");
+    else if (missing_ * frameRate_ >= 1)
+        notes.push_back("The clip ends " + inSeconds(missing_) + " before the end that was asked for.");
     return notes;
 }
 

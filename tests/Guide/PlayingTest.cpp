@@ -428,6 +428,11 @@ TEST(Playing, StopsAtTheEndOrWhenThePlayerHasEnough)
     EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, player), IsEmpty());
     EXPECT_EQ(player.packetsLeft, 0);
     EXPECT_THROW(played(file, 2), std::runtime_error);
+
+    KeepingPlayer toTheEnd;
+    EXPECT_THAT(playFile(file.c_str(), dictionary(), {20, 25}, toTheEnd, {35, 25}),
+        ElementsAre("The clip ends 0.40 s before the end that was asked for."));
+    EXPECT_THAT(toTheEnd.tracks.rbegin()->second.positions, SizeIs(5));
 }
 
 TEST(Playing, FindsThePictureWithATimecode)
