@@ -43,7 +43,8 @@ void load(Packet unit, Load load)
     load(reader, header);
 }
 
-/// Tells whether an SEI NAL unit says that decoding can start with the picture behind it.
+/// Tells whether an SEI NAL unit says that decoding can start with the picture behind it. With intra refresh, only
+/// later pictures are whole.
 bool hasRecoveryPoint(Packet sei)
 {
     constexpr std::uint8_t CONTINUED = 0xFF, RECOVERY_POINT = 6;
@@ -55,9 +56,10 @@ bool hasRecoveryPoint(Packet sei)
         return at < sei.size() ? number + sei[at++] : number;
     };
     while (at + 2 < sei.size()) { // The last byte has the trailing bits.
-        if (readNumber() == RECOVERY_POINT)
-            return true;
+        bool const isRecoveryPoint = readNumber() == RECOVERY_POINT;
         std::size_t const size = readNumber();
+        if (isRecoveryPoint)
+            return at < sei.size() && (sei[at] & 0x80) != 0; // The first bit of a recovery_frame_cnt of 0 is set.
         at += size;
     }
     return false;

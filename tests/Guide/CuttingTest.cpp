@@ -167,15 +167,16 @@ TEST_F(Cutting, StoresNoOtherPicturesBetweenClosedGOPs)
     }
 }
 
-/// An I picture alone is no place where decoding can start.
+/// An I picture alone is no place where decoding can start, nor is the first picture of an intra refresh.
 TEST_F(Cutting, StartsH264WhereItCanBeDecoded)
 {
-    std::wstring const film = this->film("25",
-        "libx264 -pix_fmt yuv420p -x264-params keyint=60:min-keyint=60 -force_key_frames 0 -vf "
-        "\"drawbox=c=red:t=fill:enable='between(mod(n,40),20,39)'\" -sc_threshold 90",
-        L"scenes.mxf");
-    auto const pictures = decoded(film);
-    EXPECT_EQ(select(decoded(cut(film, {{30, 10}})), {{30, 10}}), select(pictures, {{30, 10}}));
+    for (std::string const options : {"-x264-params keyint=60:min-keyint=60 -force_key_frames 0 -vf "
+                                      "\"drawbox=c=red:t=fill:enable='between(mod(n,40),20,39)'\" -sc_threshold 90",
+             "-bf 0 -x264-params intra-refresh=1"}) {
+        std::wstring const film = this->film("25", "libx264 -pix_fmt yuv420p " + options, L"scenes.mxf");
+        auto const pictures = decoded(film);
+        EXPECT_EQ(select(decoded(cut(film, {{30, 10}})), {{30, 10}}), select(pictures, {{30, 10}})) << options;
+    }
 }
 
 TEST_F(Cutting, KeepsWhatTheOriginalSays)
