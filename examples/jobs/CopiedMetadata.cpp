@@ -1,8 +1,11 @@
 #include "CopiedMetadata.h"
 
+#include "EssenceTracks.h"
+
 #include <Quorvel/DataIO/Memory/MemoryDataSink.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/StrongReferences.h>
+#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
@@ -102,6 +105,21 @@ void appendStretch(Sequence& sequence, TimelineTrack const& track, long long sta
         }
         position = end;
     }
+}
+
+/// Editors label tracks as in AAF, which few programs know.
+void useDefinitionsOfMXF(Sequence& sequence)
+{
+    if (sequence.structuralComponentsCount() == 0)
+        return;
+    Types::UniversalLabel const* const old = sequence.dataDefinition();
+    bool const isTimecode = dynamic_cast<TimecodeComponent*>(sequence.structuralComponent(0));
+    Types::UniversalLabel const definition = isTimecode && !(old && isTimecodeDataDefinition(*old))
+                                                 ? DataDefinitionULs::timecode12MInactive()
+                                                 : mxfDefinitionOf(*old);
+    sequence.dataDefinition(&definition);
+    for (unsigned int i = 0; i < sequence.structuralComponentsCount(); ++i)
+        sequence.structuralComponent(i)->dataDefinition(&definition);
 }
 
 // Comparing and copying properties
@@ -213,6 +231,7 @@ TimelineTrack& joinStretches(PartitionMetadata& target, std::vector<Stretch> con
     }
     Types::Length const duration(position);
     sequence.duration(&duration);
+    useDefinitionsOfMXF(sequence);
     return track;
 }
 
@@ -246,7 +265,7 @@ FileDescriptor& copyDescriptor(PartitionMetadata& target, std::vector<FileDescri
 
 Utils::TimeCode timecodeAt(GenericPackage const& package, Seconds const& time)
 {
-    TimelineTrack const* const track = getTimecodeTrack(package);
+    TimelineTrack const* const track = timecodeTrackOf(package);
     if (!track || !track->editRate() || !track->sequence())
         return {};
     long long left = roundedDown(time * Seconds(track->editRate()->value()));

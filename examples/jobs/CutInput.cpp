@@ -41,6 +41,9 @@ RP224UniversalLabels::EssenceKind kindOf(FileDescriptor const& descriptor)
     return RP224UniversalLabels::essenceContainerInfo(*descriptor.essenceContainer()).essenceKind;
 }
 
+/// Tells whether a TrackNumber is that of a system item of SMPTE ST 385, which needs no track.
+bool isSystemItem(std::uint32_t trackNumber) { return trackNumber >> 24 == 0x04; }
+
 std::unique_ptr<DataIO::Slice> filled(std::size_t size, std::uint8_t byte)
 {
     auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
@@ -182,32 +185,27 @@ void CutInput::addTrack(TimelineTrack const& track, ContentStorage const& storag
 
 void CutInput::tellWhatIsLeftOut()
 {
-    for (GenericPackage const* const package :
-        {static_cast<GenericPackage const*>(&programme_), static_cast<GenericPackage const*>(source_)}) {
-        std::list<TimelineTrack*> timeline;
-        getAllTimelineTracks(*package, timeline);
-        auto const timecodes = std::count_if(timeline.begin(), timeline.end(), isTimeCodeTrack);
-        if (essenceTracksOf(*package).size() + timecodes < package->tracksCount()) {
-            notes_.push_back("Descriptive metadata, such as titles and scenes, were left out.");
-            break;
-        }
-    }
+    auto const hasOtherTracks = [](GenericPackage const& package) {
+        return package.tracksCount() > essenceTracksOf(package).size() + (timecodeTrackOf(package) ? 1 : 0);
+    };
+    if (hasOtherTracks(programme_) || hasOtherTracks(*source_))
+        notes_.push_back("Descriptive metadata, such as titles and scenes, or further timecodes were left out.");
+
     for (std::uint32_t const element : container_->elements()) {
-        constexpr std::uint32_t SYSTEM_ITEM = 0x04, WITHOUT_COUNT = 0xFF00FFFF;
-        if (element >> 24 != SYSTEM_ITEM &&
-            std::none_of(tracks_.begin(), tracks_.end(), [element](InputTrack const& track) {
-                return ((track.source->trackNumber()->value() ^ element) & WITHOUT_COUNT) == 0;
-            }))
+        constexpr std::uint32_t WITHOUT_COUNT = 0xFF00FFFF;
+        auto const hasElement = [element](InputTrack const& track) {
+            return ((track.source->trackNumber()->value() ^ element) & WITHOUT_COUNT) == 0;
+        };
+        if (!isSystemItem(element) && std::none_of(tracks_.begin(), tracks_.end(), hasElement))
             notes_.push_back("Essence that no track of the programme plays was left out.");
     }
+
+    using enum RP224UniversalLabels::EssenceKind;
     for (InputTrack const& track : tracks_) {
+        bool const isSound = dynamic_cast<GenericSoundEssenceDescriptor const*>(track.descriptor);
         auto const kind = kindOf(*track.descriptor);
-        using enum RP224UniversalLabels::EssenceKind;
-        if (dynamic_cast<GenericSoundEssenceDescriptor const*>(track.descriptor) &&
-            (kind == ESSENCE_MPEG_ES || kind == ESSENCE_AAC_ADIF || kind == ESSENCE_AAC_ADTS ||
-                kind == ESSENCE_AAC_LATM_LOAS))
-            notes_.push_back(
-                "Compressed sound can only be cut between its own frames, so it may begin a little early or late.");
+        if (isSound && (kind == ESSENCE_MPEG_ES || kind == ESSENCE_AAC_ADTS || kind == ESSENCE_AAC_LATM_LOAS))
+            notes_.push_back("Compressed sound is cut between its own frames, so it may be a little early or late.");
     }
 }
 
@@ -265,10 +263,8 @@ StoredPart CutInput::find(long long first, long long duration) const
 
 bool CutInput::hasSystemItems() const
 {
-    constexpr std::uint32_t SYSTEM_ITEM = 0x04;
     std::vector<std::uint32_t> const elements = container_->elements();
-    return std::any_of(
-        elements.begin(), elements.end(), [](std::uint32_t number) { return number >> 24 == SYSTEM_ITEM; });
+    return std::any_of(elements.begin(), elements.end(), isSystemItem);
 }
 
 ElementSize CutInput::elementSize(std::size_t track) const

@@ -221,7 +221,7 @@ void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePa
 
 void Cut::addTimecode(PartitionMetadata& metadata, SourcePackage& package) const
 {
-    auto const timecodeOf = [](CutInput const& input) { return getTimecodeTrack(input.source()); };
+    auto const timecodeOf = [](CutInput const& input) { return timecodeTrackOf(input.source()); };
     for (PlacedPart const& part : parts_)
         if (!timecodeOf(part.input) || !timecodeOf(part.input)->editRate())
             return;
@@ -256,7 +256,7 @@ Utils::TimeCode Cut::start() const
 void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage const& source) const
 {
     MaterialPackage const& original = firstInput().programme();
-    TimelineTrack const* const timecode = getTimecodeTrack(original);
+    TimelineTrack const* const timecode = timecodeTrackOf(original);
     auto& programme = *builder.createMaterialPackage(
         start(), timecode && timecode->editRate() ? timecode->editRate()->value() : rate(), 0, TIMECODE_TRACK_ID);
     takeProperties(*programme.materialPackage(), original);
@@ -368,7 +368,9 @@ Notes Cut::notes() const
 {
     Notes notes;
     for (auto const& [name, input] : inputs_)
-        notes.append(input.notes());
+        for (std::string const& note : input.notes())
+            if (std::find(notes.begin(), notes.end(), note) == notes.end())
+                notes.push_back(note);
     for (auto const& [track, frames] : missing_)
         if (frames > 0)
             notes.push_back("Track " + std::to_string(track + 1) + " lacks " + inSeconds(timeOf(frames)) +
@@ -404,7 +406,7 @@ long long frameAt(wchar_t const* file, Dictionary const& dictionary, int hours, 
     DataIO::File::FileDataSource source(file, 32 * 1024);
     MXFIO::Reader2 reader(source, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     HeaderMetadata const metadata = reader.backwardFirstPartitionWithFinalMetadata()->metadata();
-    return frameAt(startTimecode(materialPackageOf(metadata.get())), hours, minutes, seconds, frames);
+    return frameAt(startTimecodeOf(materialPackageOf(metadata.get())), hours, minutes, seconds, frames);
 }
 
 } // namespace Jobs

@@ -2,6 +2,7 @@
 
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/KLV/Constant.h>
+#include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 
 #include <algorithm>
@@ -27,6 +28,13 @@ EditorProfile::Answer EditorProfile::isEssenceDataDefinition(Types::UniversalLab
     return ANSWERED;
 }
 
+Types::UniversalLabel mxfDefinitionOf(Types::UniversalLabel const& dataDefinition)
+{
+    if (dataDefinition == AAF_PICTURE())
+        return DataDefinitionULs::picture();
+    return dataDefinition == AAF_SOUND() ? DataDefinitionULs::audio() : dataDefinition;
+}
+
 std::list<TimelineTrack*> essenceTracksOf(GenericPackage const& package)
 {
     std::list<TimelineTrack*> tracks;
@@ -38,22 +46,30 @@ std::list<TimelineTrack*> essenceTracksOf(GenericPackage const& package)
     return tracks;
 }
 
+TimelineTrack* timecodeTrackOf(GenericPackage const& package)
+{
+    std::list<TimelineTrack*> tracks;
+    getAllTimelineTracks(package, tracks);
+    auto const hasTimecode = [](TimelineTrack const* track) {
+        Sequence const* const sequence = track->sequence();
+        return sequence && sequence->structuralComponentsCount() > 0 &&
+               dynamic_cast<TimecodeComponent const*>(sequence->structuralComponent(0));
+    };
+    auto const found = std::find_if(tracks.begin(), tracks.end(), hasTimecode);
+    return found == tracks.end() ? nullptr : *found;
+}
+
 Utils::TimeCode startTimecodeOf(GenericPackage const& package)
 {
     if (Utils::TimeCode const start = startTimecode(package); start.isDefined())
         return start;
-    std::list<TimelineTrack*> tracks;
-    getAllTimelineTracks(package, tracks);
-    for (TimelineTrack const* const track : tracks) {
-        Sequence const* const sequence = track->sequence();
-        auto const* const timecode = sequence && sequence->structuralComponentsCount() > 0
-                                         ? dynamic_cast<TimecodeComponent const*>(sequence->structuralComponent(0))
-                                         : nullptr;
-        if (timecode && timecode->startTimecode() && timecode->roundedTimecodeBase() && timecode->dropFrame())
-            return {static_cast<std::uint8_t>(timecode->roundedTimecodeBase()->value()),
-                timecode->startTimecode()->value(), timecode->dropFrame()->value()};
-    }
-    return {};
+    TimelineTrack const* const track = timecodeTrackOf(package);
+    auto const* const timecode =
+        track ? dynamic_cast<TimecodeComponent const*>(track->sequence()->structuralComponent(0)) : nullptr;
+    if (!timecode || !timecode->startTimecode() || !timecode->roundedTimecodeBase() || !timecode->dropFrame())
+        return {};
+    return {static_cast<std::uint8_t>(timecode->roundedTimecodeBase()->value()), timecode->startTimecode()->value(),
+        timecode->dropFrame()->value()};
 }
 
 SourceClip const* sourceClipOf(TimelineTrack const& track)

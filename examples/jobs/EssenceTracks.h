@@ -25,8 +25,15 @@ public:
     Answer skipSeekingCapabilityComputation(bool*) const override { return NO_ANSWER; }
 };
 
+/// Returns the data definition of MXF for one of AAF. Any other stays as it is.
+Quorvel::Types::UniversalLabel mxfDefinitionOf(Quorvel::Types::UniversalLabel const& dataDefinition);
+
 /// Returns the timeline tracks that carry picture, sound or data by the definitions of MXF or AAF.
 std::list<Quorvel::Metadata::Structural::TimelineTrack*> essenceTracksOf(
+    Quorvel::Metadata::Structural::GenericPackage const& package);
+
+/// Returns the first track with a timecode, or null.
+Quorvel::Metadata::Structural::TimelineTrack* timecodeTrackOf(
     Quorvel::Metadata::Structural::GenericPackage const& package);
 
 /// Returns the timecode of the first frame, whatever definitions the tracks have. It is undefined where there is none.

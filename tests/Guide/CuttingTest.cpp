@@ -147,6 +147,7 @@ TEST_F(Cutting, PlaysExactlyTheWantedFrames)
             soundOf(output, 2) == soundOf(film, 2).substr((21 + first) * SOUND_OF_A_FRAME, count * SOUND_OF_A_FRAME))
             << first;
     }
+    EXPECT_TRUE(played(cut({{cutWithinAGOP, 2, 9}, {film, 0, 5}})) == select(pictures, {{23, 9}, {0, 5}}));
 }
 
 /// ffmpeg shows every stored picture, and its own H.264 has no display order in the index.
