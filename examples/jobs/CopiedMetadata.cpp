@@ -38,6 +38,13 @@ long long roundedDown(Seconds const& number) { return number.numerator() / numbe
 
 // Joining stretches of tracks
 
+StructuralComponent& componentOf(Sequence const& sequence, unsigned int index)
+{
+    if (StructuralComponent* const component = sequence.structuralComponent(index))
+        return *component;
+    throw std::runtime_error("The header metadata are damaged: a track lacks a part.");
+}
+
 /// Tells whether a component is the end of the chain of clips, so that it has no place in another package.
 bool endsChain(StructuralComponent const& component)
 {
@@ -83,7 +90,7 @@ void appendStretch(Sequence& sequence, TimelineTrack const& track, long long sta
     Rate const oldRate = track.editRate()->value();
     long long position = 0;
     for (unsigned int i = 0, count = track.sequence()->structuralComponentsCount(); i < count && duration > 0; ++i) {
-        StructuralComponent const& original = *track.sequence()->structuralComponent(i);
+        StructuralComponent const& original = componentOf(*track.sequence(), i);
         long long end = std::numeric_limits<long long>::max();
         if (i + 1 < count && original.duration() && original.duration()->value() >= 0)
             end = position + roundedDown(Seconds(original.duration()->value()) * Seconds(editRate) / Seconds(oldRate));

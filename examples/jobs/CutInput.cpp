@@ -140,6 +140,10 @@ CutInput::CutInput(std::unique_ptr<DataIO::RandomAccessDataSource> file, Diction
       metadata_(partition_.metadata()),
       programme_(materialPackageOf(metadata_.get()))
 {
+    // Behind a hole the index may lead to the wrong pictures.
+    MXFIO::Partition const& last = *reader_.lastPartition();
+    if (last.partitionPack().thisPartition() + reader_.runInLength() != last.partitionAbsoluteOffset())
+        throw std::runtime_error("Something is missing in the file.");
     for (TimelineTrack const* const track : essenceTracksOf(programme_))
         addTrack(*track, *findPreface(*metadata_)->contentStorage());
     auto const hasPictures = [](InputTrack const& track) {
@@ -163,13 +167,13 @@ void CutInput::addTrack(TimelineTrack const& track, ContentStorage const& storag
         throw std::runtime_error("The programme joins several clips. Cut the files that it was made of.");
     auto const* const clip = dynamic_cast<SourceClip const*>(track.sequence()->structuralComponent(0));
     auto const* const package = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
-    auto* const essence = package ? storage.essenceContainerData(*package->packageUID()) : nullptr;
+    auto* const essence = package && package->packageUID() ? storage.essenceContainerData(*package->packageUID()) : nullptr;
     auto const* const source =
         essence && clip->sourceTrack() ? dynamic_cast<TimelineTrack*>(package->track(*clip->sourceTrack())) : nullptr;
     FileDescriptor const* const descriptor =
         source && source->trackID() ? fileDescriptorForTrack(*package, source->trackID()->value()) : nullptr;
     if (!descriptor || !descriptor->essenceContainer() || !source->editRate() || !source->trackNumber() ||
-        !track.editRate()) {
+        !source->sequence() || !source->sequence()->dataDefinition() || !track.editRate()) {
         notes_.push_back("A track was left out, since its essence is in another file or has no description.");
         return;
     }
@@ -277,7 +281,7 @@ ElementSize CutInput::elementSize(std::size_t track) const
     std::set<int> sizes;
     for (int i = 0; i < PERIOD; ++i) {
         ElementReader::EditUnit unit;
-        reader->nextEditUnit(MAXIMUM_TO_SKIP, unit);
+        reader->nextEditUnit(0, unit);
         if (unit.packet)
             sizes.insert(static_cast<int>(unit.packet->length()));
     }
@@ -297,7 +301,7 @@ std::pair<long long, long long> CutInput::findSample(InputTrack const& track, lo
     ElementReader::EditUnit unit;
     auto const goTo = [&](long long start) { reader->seekToAbsolutePoint(editUnitOf(track, start)); };
     auto const countSamples = [&]() -> long long {
-        reader->nextEditUnit(MAXIMUM_TO_SKIP, unit);
+        reader->nextEditUnit(0, unit);
         return unit.packet ? unit.packet->length() / format.sampleSize : 0;
     };
 

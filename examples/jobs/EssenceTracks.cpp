@@ -94,6 +94,14 @@ GenericContainer::RP224UniversalLabels::EssenceContainerInfo containerInfoOf(Fil
     }
 }
 
+bool isMPEG4(FileDescriptor const* descriptor)
+{
+    constexpr int CODING = 13, MPEG4 = 0x20;
+    auto const* const pictures = dynamic_cast<GenericPictureEssenceDescriptor const*>(descriptor);
+    auto const* const coding = pictures ? pictures->pictureEssenceCoding() : nullptr;
+    return coding && (*coding)[CODING] == MPEG4;
+}
+
 PCMFormat pcmFormatOf(FileDescriptor const* descriptor)
 {
     constexpr int CODING = 11, COMPRESSED = 2; // Such labels begin with 06.0E.2B.34.04.01.01.xx.04.02.02.02.

@@ -47,6 +47,9 @@ Quorvel::Metadata::Structural::SourceClip const* sourceClipOf(
 Quorvel::GenericContainer::RP224UniversalLabels::EssenceContainerInfo containerInfoOf(
     Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
+/// Tells whether pictures are MPEG-4 visual, whose container label is that of MPEG-2. The descriptor may be null.
+bool isMPEG4(Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
+
 /// The format of PCM. All other essence has the sample size 0.
 struct PCMFormat {
     std::uint64_t sampleSize = 0; // in bytes, of all channels together

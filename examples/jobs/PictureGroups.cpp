@@ -1,5 +1,6 @@
 #include "PictureGroups.h"
 
+#include <Quorvel/DataIO/Chain.h>
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 
@@ -17,15 +18,32 @@ using namespace Quorvel;
 using MXFIO::ElementReader;
 namespace IndexFlags = GenericContainer::IndexFlags;
 
+namespace {
+
+/// Returns the bytes that were read of a value already, and the rest of it. Throws when the file ends within it. Memory
+/// grows only with what is there, whatever length the file claims.
+std::unique_ptr<DataIO::Slice> readRest(std::vector<std::uint8_t> const& start, KLV::Value& value)
+{
+    constexpr std::uint64_t PIECE_SIZE = 1024 * 1024;
+    DataIO::Chain bytes;
+    do {
+        std::uint64_t const known = bytes.empty() ? start.size() : 0;
+        std::uint64_t const size = std::min(value.remaining(), std::max(value.available(), PIECE_SIZE));
+        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(known + size);
+        std::copy_n(start.begin(), known, memory.block()->buffer());
+        value.readValue(memory.block()->buffer() + known, size);
+        bytes.push_back(std::make_unique<DataIO::Slice>(memory.block()));
+    } while (value.remaining() > 0);
+    return bytes.makeSlice(0, bytes.size());
+}
+
+} // namespace
+
 StoredElement readElement(ElementReader& reader)
 {
     ElementReader::EditUnit unit;
-    reader.nextEditUnit(MAXIMUM_TO_SKIP, unit);
-    if (!unit.packet)
-        return {};
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(unit.packet->length());
-    unit.packet->value().readValue(memory.block()->buffer(), unit.packet->length());
-    return {std::make_unique<DataIO::Slice>(memory.block())};
+    reader.nextEditUnit(0, unit);
+    return {unit.packet ? readRest({}, unit.packet->value()) : nullptr};
 }
 
 std::vector<long long> PictureGroup::storedPlaces() const
@@ -64,7 +82,7 @@ public:
     /// Returns false behind the last picture.
     bool next()
     {
-        reader_.nextEditUnit(MAXIMUM_TO_SKIP, unit_);
+        reader_.nextEditUnit(0, unit_);
         if (!unit_.packet)
             return false;
         constexpr std::size_t SIZE_OF_MOST_HEADERS = 4096;
@@ -85,14 +103,7 @@ public:
     PictureHeaders const& headers() const { return headers_; }
 
     /// Returns the whole picture. Throws when the file ends within it.
-    std::unique_ptr<DataIO::Slice> picture()
-    {
-        std::uint64_t const length = unit_.packet->length();
-        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(length);
-        std::uint8_t* const rest = std::copy(start_.begin(), start_.end(), memory.block()->buffer());
-        unit_.packet->value().readValue(rest, length - start_.size());
-        return std::make_unique<DataIO::Slice>(memory.block());
-    }
+    std::unique_ptr<DataIO::Slice> picture() { return readRest(start_, unit_.packet->value()); }
 
 private:
     void readUpTo(std::size_t size)
@@ -111,7 +122,6 @@ private:
         header.type = isB ? PictureHeader::B : isI ? PictureHeader::I : PictureHeader::P;
         header.order = knowsCodec_ ? header_.order : unit_.position;
         header.startsDecoding = isI;
-        header.isClosed = isI && unit_.flags & IndexFlags::RANDOM_ACCESS;
         header.isReference = !isB;
         header.hasDecoderHeaders = isI;
         return header;
@@ -143,19 +153,28 @@ std::unique_ptr<DataIO::Slice> withHeaders(std::vector<std::uint8_t> headers, Da
     return std::make_unique<DataIO::Slice>(memory.block());
 }
 
-/// Returns the flags of an index entry, as SMPTE ST 381-2 and, for H.264, ST 381-3 have them.
-unsigned char flagsOf(PictureHeader const& picture, bool needsNoEarlier, bool isAVC)
+/// Gives the pictures of a group their index entries, as SMPTE ST 381-2 and, for H.264, ST 381-3 have them.
+void indexGroup(PictureGroup const& group, bool isAVC, std::deque<StoredElement>& elements)
 {
     constexpr unsigned char P_PICTURE = 0x02, B_PICTURE = 0x03, REFERENCE = 0x04;
-    unsigned char flags = isAVC && picture.isReference ? REFERENCE : 0;
-    if (picture.type == PictureHeader::B)
-        return flags | B_PICTURE | (needsNoEarlier ? IndexFlags::BACKWARD_PREDICTION : IndexFlags::PREDICTION);
-    if (!picture.startsDecoding) // An I picture may be no place to start. Nobody seeks to a predicted one.
-        return flags | P_PICTURE | IndexFlags::FORWARD_PREDICTION;
-    if (!picture.isClosed)
-        flags = 0;
-    return flags | (picture.isClosed ? IndexFlags::RANDOM_ACCESS : 0) |
-           (picture.hasDecoderHeaders ? IndexFlags::SEQUENCE_HEADER : 0);
+    PictureHeader const& first = group.pictures.at(0);
+    std::vector<long long> const places = group.storedPlaces();
+    bool const isOpen = places[0] != 0 && !first.isClosed;
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+        PictureHeader const& picture = group.pictures[i];
+        unsigned char flags = isAVC && picture.isReference ? REFERENCE : 0;
+        if (picture.type == PictureHeader::B) {
+            bool const needsNoEarlier = first.isClosed && picture.order < first.order;
+            flags |= B_PICTURE | (needsNoEarlier ? IndexFlags::BACKWARD_PREDICTION : IndexFlags::PREDICTION);
+        } else if (!picture.startsDecoding) { // This may be an I picture, which nobody must seek to.
+            flags |= P_PICTURE | IndexFlags::FORWARD_PREDICTION;
+        } else {
+            flags = (isAVC && picture.isClosed ? REFERENCE : 0) | (isOpen ? 0 : IndexFlags::RANDOM_ACCESS) |
+                    (picture.hasDecoderHeaders ? IndexFlags::SEQUENCE_HEADER : 0);
+        }
+        elements[i].index.flags = flags;
+        elements[i].index.temporalOffset = static_cast<signed char>(places[i] - static_cast<long long>(i));
+    }
 }
 
 } // namespace
@@ -235,13 +254,8 @@ private:
             group.pictures.push_back(cursor_.header());
             group_.push_back({std::move(next_)});
         }
-        std::vector<long long> const places = group.storedPlaces();
-        for (std::size_t i = 0; i < group_.size(); ++i) {
-            PictureHeader const& first = group.pictures[0];
-            bool const needsNoEarlier = first.isClosed && group.pictures[i].order < first.order;
-            group_[i].index.flags = flagsOf(group.pictures[i], needsNoEarlier, isAVC_);
-            group_[i].index.temporalOffset = static_cast<signed char>(places[i] - static_cast<long long>(i));
-        }
+        if (!group_.empty())
+            indexGroup(group, isAVC_, group_);
     }
 
     bool isAVC_;

@@ -73,7 +73,7 @@ PictureHeaders::PictureHeaders(FileDescriptor const* descriptor)
     switch (containerInfoOf(descriptor).essenceKind) {
     case RP224UniversalLabels::ESSENCE_MPEG_ES:
     case RP224UniversalLabels::ESSENCE_D10:
-        codec_ = Codec::MPEG2;
+        codec_ = isMPEG4(descriptor) ? Codec::OTHER : Codec::MPEG2;
         break;
     case RP224UniversalLabels::ESSENCE_AVC_BYTE_STREAM:
     case RP224UniversalLabels::ESSENCE_AVC_NAL_STREAM:

@@ -1,6 +1,7 @@
 #include "TrackFile.h"
 
 #include "BroadcastExtension.h"
+#include "EssenceTracks.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/Essence/Converters/S331MDemux.h>
@@ -43,14 +44,6 @@ GenericSoundEssenceDescriptor const* waveFormatOf(FileDescriptor const* descript
                         kind == Labels::ESSENCE_ALAW;
     bool const isKnown = sound && sound->channelCount() && sound->quantizationBits() && sound->audioSamplingRate();
     return isWave && isKnown ? sound : nullptr;
-}
-
-bool isMPEG4(FileDescriptor const* descriptor)
-{
-    constexpr int CODING = 13, MPEG4 = 0x20;
-    auto const* const pictures = dynamic_cast<GenericPictureEssenceDescriptor const*>(descriptor);
-    auto const* const coding = pictures ? pictures->pictureEssenceCoding() : nullptr;
-    return coding && (*coding)[CODING] == MPEG4;
 }
 
 /// Tells what programs need to know of uncompressed pictures.
