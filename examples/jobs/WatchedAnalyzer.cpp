@@ -157,6 +157,11 @@ long long WatchedAnalyzer::editUnit() const
     return editUnits.numerator() / editUnits.denominator();
 }
 
+bool WatchedAnalyzer::isANCOrVBI() const
+{
+    return dynamic_cast<GenericContainer::S436M::S436MBaseAnalyzer const*>(analyzer_.get());
+}
+
 /// Returns the time up to the next edit unit of the container. Where these are handed out in groups, it is that of a
 /// group, or what the others have more.
 Seconds WatchedAnalyzer::durationToFill() const
@@ -175,7 +180,7 @@ Seconds WatchedAnalyzer::durationToFill() const
 void WatchedAnalyzer::fill(EditUnit& unit)
 {
     Seconds duration = durationToFill();
-    std::uint64_t size = dynamic_cast<GenericContainer::S436M::S436MBaseAnalyzer*>(analyzer_.get()) ? 2 : 0;
+    std::uint64_t size = isANCOrVBI() ? 2 : 0;
     if (auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(analyzer_.get());
         sound && sampleFrameSize_ > 0) {
         Seconds const samplingRate(sound->audioSamplingRate());

@@ -31,6 +31,8 @@ public:
 
     /// Lets silence or empty elements follow the essence, until all of the other analyzers have ended.
     void fillUpTo(std::vector<WatchedAnalyzer*> others) { others_ = std::move(others); }
+    /// Nothing follows compressed sound, which would have to be encoded.
+    bool canBeFilled() const { return sampleFrameSize_ > 0 || isANCOrVBI(); }
 
     /// Puts silence or empty elements in the edit units of the container for which this returns true.
     void pauseWhere(std::function<bool(long long editUnit)> isPause) { isPause_ = std::move(isPause); }
@@ -95,6 +97,7 @@ private:
     template <typename Operation>
     bool watch(Operation operation);
     bool othersGoOn();
+    bool isANCOrVBI() const;
     void followTimecode(Quorvel::Utils::TimeCode const& timecode);
     long long editUnit() const;
     Seconds durationToFill() const;

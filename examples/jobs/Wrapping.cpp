@@ -5,6 +5,7 @@
 #include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
+#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
@@ -93,9 +94,12 @@ bool isOPAtom(Layout layout) { return layout == Layout::OP_ATOM || layout == Lay
 /// Returns null for essence that cannot be cut between any two samples.
 GenericContainer::SoundAnalyzer* analyzerOfPCM(EssenceAnalyzer& analyzer)
 {
+    using Labels = GenericContainer::RP224UniversalLabels;
     EssenceAnalyzer* const original = &originalOf(analyzer);
-    bool const isPCM = dynamic_cast<GenericContainer::Wave::WaveEssenceAnalyzer*>(original) ||
-                       dynamic_cast<GenericContainer::AES3::S302M::EssenceAnalyzer*>(original);
+    bool const isWave = dynamic_cast<GenericContainer::Wave::WaveEssenceAnalyzer*>(original);
+    bool const isPCM =
+        (isWave && Labels::essenceContainerInfo(original->universalLabel()).essenceKind != Labels::ESSENCE_MPEG_ES) ||
+        dynamic_cast<GenericContainer::AES3::S302M::EssenceAnalyzer*>(original);
     return isPCM ? dynamic_cast<GenericContainer::SoundAnalyzer*>(original) : nullptr;
 }
 
@@ -160,44 +164,62 @@ void addTracks(OPBuilders::MaterialPackageProxy& material, SourcePackage const& 
         material.addTrack(0, nullptr)->addClip(source, *track);
 }
 
-NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dictionary, WrapOptions const& options)
+/// The start and the rate of the material package's timecode track.
+struct Timecode {
+    Utils::TimeCode start;
+    Rate rate;
+};
+
+/// A source package has no timecode where its track counts samples.
+Timecode timecodeOf(SourcePackage const& source, Utils::TimeCode const& start, WrapOptions const& options)
 {
-    Application const& application = options.file.application;
-    std::shared_ptr<GenericOPBuilder> builder;
-    NewFile file;
-    if (isOPAtom(options.layout)) {
-        file.opAtomBuilder =
-            std::make_shared<OPAtomBuilder>(dictionary, application.company.c_str(), application.product.c_str(),
-                application.version.c_str(), application.productUID, nullptr, nullptr, FORMAT_VERSION);
-        file.metadata = file.opAtomBuilder->metadata();
-        file.update = [atom = file.opAtomBuilder] { atom->update(); };
-    } else {
-        builder = newFile(dictionary, application);
-        file.metadata = builder->metadata();
-        file.update = [builder] { builder->update(); };
-    }
+    if (Utils::TimeCode const own = startTimecode(source); own.isDefined())
+        return {own, options.rate};
+    Rate const rate = options.countsSamples ? options.rate : 25;
+    return {atRate(start, rate), rate};
+}
+
+/// Makes the essence container, and describes it as far as that can be done before it is written.
+SourcePackage& prepareEssence(
+    NewFile& file, std::vector<Analyzer> const& analyzers, Utils::TimeCode const& start, WrapOptions const& options)
+{
     file.secondsPerPartition = isOPAtom(options.layout) ? 0 : options.secondsPerPartition;
-    if (isClip(options.layout))
-        file.indexInBody = MXFIO::INDEX_NONE;
+    file.indexInBody = isClip(options.layout) ? MXFIO::INDEX_NONE : MXFIO::INDEX_NEW_SEGMENTS;
     file.container = makeContainer(file.metadata, analyzers, options);
     SourcePackage& source = *file.container->sourcePackage();
     file.source = &source;
-    Utils::TimeCode const start =
-        options.start.isDefined() ? options.start : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
     if (!hasTimecode(analyzers))
         startAt(source, start);
     if (options.describe)
         options.describe(source);
+    return source;
+}
 
-    // A source package has no timecode where its track counts samples.
-    Utils::TimeCode const sourceStart = startTimecode(source);
-    Rate const rate = sourceStart.isDefined() || options.countsSamples ? options.rate : 25;
-    Utils::TimeCode const materialStart = sourceStart.isDefined() ? sourceStart : atRate(start, rate);
-    addTracks(file.opAtomBuilder ? *file.opAtomBuilder->createMaterialPackage(materialStart, rate)
-                                 : *builder->createMaterialPackage(materialStart, rate, 0, TIMECODE_TRACK_ID),
-        source);
-    if (file.opAtomBuilder)
-        file.opAtomBuilder->topLevelFilePackage(source);
+NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dictionary, WrapOptions const& options)
+{
+    Application const& application = options.file.application;
+    Utils::TimeCode const start =
+        options.start.isDefined() ? options.start : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
+    NewFile file;
+    if (isOPAtom(options.layout)) {
+        auto const builder =
+            std::make_shared<OPAtomBuilder>(dictionary, application.company.c_str(), application.product.c_str(),
+                application.version.c_str(), application.productUID, nullptr, nullptr, FORMAT_VERSION);
+        file.opAtomBuilder = builder;
+        file.metadata = builder->metadata();
+        file.update = [builder] { builder->update(); };
+        SourcePackage const& source = prepareEssence(file, analyzers, start, options);
+        auto const timecode = timecodeOf(source, start, options);
+        addTracks(*builder->createMaterialPackage(timecode.start, timecode.rate), source);
+        builder->topLevelFilePackage(source);
+    } else {
+        std::shared_ptr<GenericOPBuilder> const builder = newFile(dictionary, application);
+        file.metadata = builder->metadata();
+        file.update = [builder] { builder->update(); };
+        SourcePackage const& source = prepareEssence(file, analyzers, start, options);
+        auto const timecode = timecodeOf(source, start, options);
+        addTracks(*builder->createMaterialPackage(timecode.start, timecode.rate, 0, TIMECODE_TRACK_ID), source);
+    }
     return file;
 }
 
@@ -405,7 +427,8 @@ Notes compare(WatchedAnalyzer& track, std::string const& name, Seconds const& du
     if (goesOn)
         notes.push_back(name + " goes on behind the end of the pictures. That part was left out.");
     else if (missing >= editUnit)
-        notes.push_back(name + " ends " + inSeconds(missing) + " before the file. It was filled up.");
+        notes.push_back(name + " ends " + inSeconds(missing) + " before the file." +
+                        (track.canBeFilled() ? " It was filled up." : ""));
 
     if (!goesOn)
         notes.append(track.checkEnd(name));

@@ -66,8 +66,7 @@ struct AtomFile {
 
 /// Writes an OP-Atom file for each track of a clip, and ties them together. Here `wrap` fills up only the sound that is
 /// shorter than the pictures. The layout in the options does not count.
-Notes wrapSeparately(
-    std::vector<AtomFile> const& tracks, Dictionary const& dictionary, WrapOptions const& options = {});
+Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dictionary, WrapOptions const& options = {});
 
 /// Writes into a sink as well, but takes the rate as it is given, and ends with the shortest input. Returns the header
 /// metadata.
