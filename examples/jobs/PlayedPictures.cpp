@@ -134,6 +134,9 @@ bool PlayedPictures::canBeginAt(Seconds const& time)
         *foundKeyFrame_ += isIndexed ? 0 : earlierPictures;
     }
     headers_.restart();
+    // With intra refresh, the index of some files leads to predicted pictures.
+    if (header && header->type != PictureHeader::I && !header->startsDecoding && sought_ > clipBegin())
+        return false;
     return *foundKeyFrame_ <= start_ || (header && header->isClosed) || sought_ <= clipBegin();
 }
 

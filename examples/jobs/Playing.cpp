@@ -195,12 +195,12 @@ void Playback::seek()
 void Playback::findDecodingStart()
 {
     constexpr int MOST_STEPS = 64;
-    for (int i = 0; i < MOST_STEPS; ++i) {
+    for (int stepsLeft = MOST_STEPS;; --stepsLeft) {
         auto const late = std::find_if(pictures_.begin(), pictures_.end(), [&](auto& track) {
             seek();
             return !track.second.canBeginAt(decodingStart_);
         });
-        if (late == pictures_.end())
+        if (late == pictures_.end() || stepsLeft == 0)
             return;
         decodingStart_ = decodingStart_ - late->second.pictureDuration();
     }
