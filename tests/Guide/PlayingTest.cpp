@@ -255,6 +255,8 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
     std::wstring const h264 =
         ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 20 -x264-params open-gop=1:bframes=8:b-adapt=0",
             folder / L"open.h264");
+    std::wstring const refreshed =
+        ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 12 -bf 0 -x264-params intra-refresh=1", folder / L"ir.h264");
     auto const wrapped = [&](std::wstring const& name, std::string const& stream) {
         writeString(folder / L"stream", stream);
         EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile((folder / L"stream").c_str()), 0)},
@@ -269,21 +271,28 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
     struct Row {
         std::string name;
         std::string codec;
+        std::size_t original;
         std::wstring file;
         std::vector<int> frames; // of the original
         int undecodable = 0;
     };
+    Decoder decoder(folder);
+    std::size_t const originalMPEG2 = decoder.add("mpegvideo", stream);
+    std::size_t const originalH264 = decoder.add("h264", readString(h264));
+    std::size_t const originalRefreshed = decoder.add("h264", readString(refreshed));
     std::vector<int> all(50);
     std::iota(all.begin(), all.end(), 0);
     std::vector<Row> rows{
-        {"open GOPs", "mpegvideo", wrapped(L"open.mxf", stream), all},
-        {"an index without display order", "mpegvideo", wrapped(L"unordered.mxf", stream), all},
-        {"one sequence header, and an open GOP first", "mpegvideo",
+        {"open GOPs", "mpegvideo", originalMPEG2, wrapped(L"open.mxf", stream), all},
+        {"an index without display order", "mpegvideo", originalMPEG2, wrapped(L"unordered.mxf", stream), all},
+        {"one sequence header, and an open GOP first", "mpegvideo", originalMPEG2,
             wrapped(L"cut.mxf", withOneSequenceHeader(stream.substr(secondGOP))), {all.begin() + FIRST_GOP, all.end()},
             2},
-        {"eight B pictures in open GOPs", "h264",
+        {"eight B pictures in open GOPs", "h264", originalH264,
             ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy", folder / L"h264.mxf"), all},
-        {"two clips", "mpegvideo", wrapped(L"clips.mxf", stream), {}},
+        {"intra refresh", "h264", originalRefreshed,
+            ffmpeg("-r 25 -f h264 -i " + shellWord(refreshed) + " -c copy", folder / L"refreshed.mxf"), all},
+        {"two clips", "mpegvideo", originalMPEG2, wrapped(L"clips.mxf", stream), {}},
     };
     forgetDisplayOrder(rows[1].file);
     std::vector<int>& clips = rows.back().frames;
@@ -306,9 +315,6 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
         std::vector<Part> parts;
     };
     std::vector<Play> plays;
-    Decoder decoder(folder);
-    std::map<std::string, std::size_t> const originals{
-        {"mpegvideo", decoder.add("mpegvideo", stream)}, {"h264", decoder.add("h264", readString(h264))}};
     for (Row const& row : rows) {
         int const length = static_cast<int>(row.frames.size());
         for (int const start : {0, 1, 8, 23, length - 1}) {
@@ -335,7 +341,7 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
     decoder.run();
 
     for (Play& play : plays) {
-        std::vector<std::string> const original = decoder.pictures(originals.at(play.row.codec));
+        std::vector<std::string> const original = decoder.pictures(play.row.original);
         std::vector<long long> shown;
         for (Part& part : play.parts) {
             for (std::string const& picture : decoder.pictures(part.stream)) {
