@@ -159,29 +159,33 @@ std::optional<std::string> TimedPictures::formatOfGOP()
 bool TimedPictures::measure(GOP& gop, std::uint64_t offset)
 {
     std::vector<Picture> pictures;
-    std::uint64_t end = 0;
+    std::uint64_t end = 0, gap = UINT64_MAX;
     Analyzer const analyzer = analyzerOf(stream_.kind, sourceOf(gop.bytes.clone()), 0);
     try {
         for (EditUnit unit; analyzer->nextEditUnit(unit); unit.data.clear()) {
-            pictures.push_back({end, unit.index.temporalReference});
+            pictures.push_back({end, unit.index.temporalReference, Seconds(unit.duration)});
             end += unit.data.size() + unit.skippedByteCount;
-            gop.duration = gop.duration + Seconds(unit.duration);
         }
     } catch (Exceptions::BaseException const&) { // The GOP is damaged here.
     }
     if (!pictures.empty()) {
         gop.frame = 1 / Seconds(analyzer->editRate());
         end = std::min(end, findStart(gop, offset, pictures));
+        gap = findGap(gop, pictures);
+        end = std::min(end, gap);
     }
+    for (Picture const& picture : pictures)
+        if (picture.offset < end)
+            gop.duration = gop.duration + picture.duration;
     DataIO::Chain unread;
     gop.bytes.chopEnd(gop.bytes.size() - end, unread);
     unreadBytes_ += unread.size();
-    return unread.empty();
+    return unread.empty() || end == gap; // The time of the next GOP tells of a gap.
 }
 
 /// Takes the start from the first time stamp. Returns the offset from which on there are time stamps but no
 /// pictures, as where a recording with another coding begins.
-std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Picture> const& pictures)
+std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Picture>& pictures)
 {
     std::vector<StreamPiece::Stamp> stampsBehind;
     for (StreamPiece::Stamp const& stamp : piece_->takeStamps(offset + gop.bytes.size() - 1)) {
@@ -189,9 +193,12 @@ std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vect
             continue;
         auto const picture = std::find_if(pictures.begin(), pictures.end(),
             [&](Picture const& each) { return offset + each.offset >= stamp.offset; });
-        if (picture == pictures.end())
+        if (picture == pictures.end()) {
             stampsBehind.push_back(stamp);
-        else if (!gop.start)
+            continue;
+        }
+        picture->time = stamp.time;
+        if (!gop.start)
             gop.start = later(stamp.time, -gop.frame * Seconds(picture->temporalReference));
     }
     if (gop.start)
@@ -199,6 +206,34 @@ std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vect
     gop.recording = recording_;
     // The packet in which the last picture ends may already have the time of the next GOP.
     return stampsBehind.size() > 1 ? stampsBehind[0].offset - offset : gop.bytes.size();
+}
+
+/// Returns the offset of the first picture in front of which others are missing, as the time stamps tell, or the end.
+std::uint64_t TimedPictures::findGap(GOP const& gop, std::vector<Picture> const& pictures)
+{
+    constexpr int MOST_B_PICTURES = 16;
+    // Whatever is shown before all later pictures stands in front of them. So if nothing is missing, the first of these
+    // is shown when the earlier ones have been, or somewhat later where some have no time stamp.
+    struct Later {
+        std::optional<TimeStamp> time; // when the first of them is shown
+        int countWithoutTime;
+    };
+    std::vector<Later> later(pictures.size() + 1);
+    for (std::size_t i = pictures.size(); i-- > 0;) {
+        later[i] = later[i + 1];
+        if (auto const time = pictures[i].time; !time)
+            ++later[i].countWithoutTime;
+        else if (!later[i].time || secondsBetween(*time, *later[i].time) > 0)
+            later[i].time = time;
+    }
+    Seconds shown;
+    for (std::size_t i = 0; i < pictures.size() && later[i].time; ++i) {
+        Seconds const tolerance = gop.frame * Seconds(1 + std::min(later[i].countWithoutTime, MOST_B_PICTURES));
+        if (secondsBetween(*later[0].time, *later[i].time) - shown > tolerance)
+            return pictures[i].offset;
+        shown = shown + pictures[i].duration;
+    }
+    return gop.bytes.size();
 }
 
 // Sound

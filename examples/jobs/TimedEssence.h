@@ -54,6 +54,8 @@ private:
     struct Picture {
         std::uint64_t offset; // in the GOP
         int temporalReference;
+        Seconds duration;
+        std::optional<TimeStamp> time = {}; // when it is shown, if a time stamp tells
     };
 
     std::optional<GOP> readGOP();
@@ -62,7 +64,8 @@ private:
     void putBackStart(Quorvel::DataIO::Chain& passed);
     std::optional<std::string> formatOfGOP();
     bool measure(GOP& gop, std::uint64_t offset);
-    std::uint64_t findStart(GOP& gop, std::uint64_t offset, std::vector<Picture> const& pictures);
+    std::uint64_t findStart(GOP& gop, std::uint64_t offset, std::vector<Picture>& pictures);
+    static std::uint64_t findGap(GOP const& gop, std::vector<Picture> const& pictures);
 
     ElementaryStream const stream_;
     bool const isH264_;

@@ -227,6 +227,15 @@ TEST_F(Demultiplexing, KeepsProgramStreamsInStepThatHaveLostPackets)
     EXPECT_THROW(
         static_cast<void>(Jobs::wrapProgramStream(file.c_str(), output_.c_str(), dictionary_)), std::runtime_error);
     EXPECT_FALSE(std::filesystem::exists(output_));
+
+    std::string group = readString(
+        ffmpeg("-f lavfi -i testsrc2=s=352x288:r=25:d=4 -c:v mpeg2video -g 100 -bf 2 -f vob", folder_ / L"group.vob"));
+    std::size_t const middle = group.size() / PACK_SIZE / 2 * PACK_SIZE;
+    group.erase(middle, 50 * PACK_SIZE);
+    auto const start = wrapParts(group, /*isTransportStream*/ false);
+    ASSERT_EQ(start.size(), 1U);
+    EXPECT_LT(start[0][0].size(), middle + 10 * PACK_SIZE) << "The later pictures would come too early.";
+    EXPECT_THAT(notes_, Contains(HasSubstr("pictures were left out")));
 }
 
 TEST_F(Demultiplexing, TellsWhatItCannotWrapOfADisc)
