@@ -12,6 +12,8 @@
 #include <Quorvel/GenericContainer/MPEG/AAC/AACEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG4/MPEG4EssenceAnalyzer.h>
+#include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
+#include <Quorvel/GenericContainer/S436M/VBIDataAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
@@ -186,6 +188,10 @@ Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate
             scheme, stream, /*constantFrameSize*/ false, FIRST_AUDIO_STREAM_ID);
     if (kind == L"aac")
         return make<MPEG::AAC::AACEssenceAnalyzer>(scheme, stream);
+    if (kind == L"anc")
+        return Analyzer(new S436M::ANCPacketsAnalyzer(stream, rate));
+    if (kind == L"vbi")
+        return Analyzer(new S436M::VBIDataAnalyzer(stream, rate));
     return nullptr;
 }
 

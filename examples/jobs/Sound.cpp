@@ -15,7 +15,6 @@
 #include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
-#include <cstring>
 #include <limits>
 #include <memory>
 #include <numeric>
@@ -108,14 +107,16 @@ std::unique_ptr<DataIO::Slice> convert(
 {
     int const oldSize = format.sampleSize();
     int const kept = std::min(oldSize, sampleSize);
-    std::uint64_t const count = sound.size() / format.numberBlockAlign();
+    int const frameSize = format.numberBlockAlign();
+    std::uint64_t const count = sound.size() / frameSize;
     auto converted = zeros(count * channels.size() * sampleSize);
     std::uint8_t* to = converted->data();
-    for (std::uint8_t const* frame = sound.data(); frame != sound.data() + count * format.numberBlockAlign();
-         frame += format.numberBlockAlign())
+    for (std::uint8_t const* frame = sound.data(); frame != sound.data() + count * frameSize; frame += frameSize)
         for (int const channel : channels) {
-            std::memcpy(to + sampleSize - kept, frame + (channel + 1) * oldSize - kept, kept);
-            to += sampleSize;
+            std::uint8_t const* const sample = frame + (channel + 1) * oldSize - kept;
+            to += sampleSize - kept;
+            for (int i = 0; i < kept; ++i) // For so few bytes this is quicker than a call.
+                *to++ = sample[i];
         }
     return converted;
 }
@@ -128,7 +129,7 @@ long long copy(Templates::SharedPtr<WaveFile> const& file, std::vector<int> cons
     int const frameSize = file->numberBlockAlign();
     DataIO::SliceReader sound(file);
     long long copied = 0;
-    while (copied < count && sound.hasData(frameSize)) {
+    while (copied < count && sound.hasData(frameSize, FRAMES_AT_ONCE * frameSize)) {
         auto const piece = sound.nextSliceAligned(std::min(count - copied, FRAMES_AT_ONCE) * frameSize, frameSize);
         writer.write(*convert(*piece, *file, channels, sampleSize));
         copied += static_cast<long long>(piece->size() / frameSize);

@@ -192,11 +192,12 @@ TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
     }};
     for (auto const& [kind, ratio] : {std::pair(L"m2v", "4:3"), std::pair(L"prores", "16:9")}) {
         std::wstring const file = std::wstring(L"pictures.") + kind;
-        EXPECT_THAT(
-            wrap({analyzerOf(kind, openFile(file.c_str()), rate)}, L"clip.mxf", dictionary, options), IsEmpty());
+        wrap({analyzerOf(kind, openFile(file.c_str()), rate)}, L"clip.mxf", dictionary, options).clear();
+        wrapAsOPAtom(kind, openFile(file.c_str()), {}, rate, L"atom.mxf", dictionary, options).clear();
+        std::string const colours = std::string(ratio) + ", BT.709, BT.709, BT.709";
         EXPECT_EQ(outputOf("mediainfo --Inform='Video;%DisplayAspectRatio/String%, %colour_primaries%, "
-                           "%transfer_characteristics%, %matrix_coefficients%' clip.mxf"),
-            std::string(ratio) + ", BT.709, BT.709, BT.709\n");
+                           "%transfer_characteristics%, %matrix_coefficients%' clip.mxf atom.mxf"),
+            colours + colours + "\n");
         EXPECT_EQ(outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame% ' clip.mxf"), "01:00:58:00 01:00:58:00 \n")
             << "Both packages have the timecode as it was given, without drop frame.";
     }

@@ -3,7 +3,6 @@
 #include "Converting.h"
 
 #include <Quorvel/GenericContainer/MPEG/ESAudio/ESAudioEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
@@ -74,8 +73,7 @@ TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
         EXPECT_THAT(
             wrap({pictures(openFile(video.c_str())), Analyzer(new Wave::WaveEssenceAnalyzer(openFile(wave.c_str()))),
                 Analyzer(new MPEG::ESAudio::ESAudioEssenceAnalyzer(openFile(mp2.c_str()), false, 0xC0)),
-                Analyzer(new S436M::ANCPacketsAnalyzer(
-                    pieces(PieceSource::Pieces(row.elements, std::string(2, '\0'))), 25))}),
+                Jobs::analyzerOf(L"anc", pieces(PieceSource::Pieces(row.elements, std::string(2, '\0'))), 25)}),
             ElementsAre(row.wave, "Track 3 goes on behind the end of the pictures. That part was left out.", row.anc));
         EXPECT_EQ(ffprobe("-count_packets -show_entries stream=nb_read_packets,duration -select_streams v", clip_),
             "1.001000,30\n");
