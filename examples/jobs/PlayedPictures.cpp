@@ -5,6 +5,7 @@
 #include <Quorvel/Metadata/Structural/Sets.h>
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 
 namespace Jobs {
@@ -83,25 +84,34 @@ PictureStream PlayedPictures::examine(
     PictureHeaders& headers = stream.headers;
     if (!headers.knowCodec())
         return stream;
-    constexpr std::size_t MOST_PICTURES = 40, MOST_ANCHORS = 3;
-    std::set<long long> orders;
-    std::size_t anchors = 0; // These are displayed behind all that is stored before.
+    constexpr int MOST_PICTURES = 40, MOST_ANCHORS = 3;
+    std::set<long long> orders; // in the present sequence, which may be short where files were joined
+    int anchors = 0;            // These are displayed behind all that is stored before.
+    bool isReordered = false;
+    long long step = FOREVER;
     long long lastPosition = 0;
     essence.rewind();
-    while (anchors < MOST_ANCHORS && orders.size() < MOST_PICTURES) {
+    for (int i = 0; i < MOST_PICTURES && anchors < MOST_ANCHORS; ++i) {
         auto const picture = nextPicture(essence, trackID, headers);
-        if (!picture || !picture->header || (picture->header->startsSequence && !orders.empty()))
+        if (!picture)
+            stream.hasIndexedOrder |= !isReordered; // That is the order in which they are stored.
+        if (!picture || !picture->header)
             break;
+        if (picture->header->startsSequence) {
+            orders.clear();
+            anchors = 0;
+        }
+        long long const order = picture->header->order;
+        anchors += orders.empty() || order > *orders.rbegin();
+        isReordered |= !orders.empty() && order < *orders.rbegin();
         stream.hasIndexedOrder |= !orders.empty() && picture->position < lastPosition;
         lastPosition = picture->position;
-        anchors += orders.empty() || picture->header->order > *orders.rbegin();
-        orders.insert(picture->header->order);
+        auto const place = orders.insert(order).first;
+        if (place != orders.begin())
+            step = std::min(step, order - *std::prev(place));
+        if (std::next(place) != orders.end())
+            step = std::min(step, *std::next(place) - order);
     }
-    long long step = FOREVER;
-    std::adjacent_find(orders.begin(), orders.end(), [&](long long order, long long next) {
-        step = std::min(step, next - order);
-        return false;
-    });
     if (step < FOREVER)
         stream.orderStep = step;
     return stream;

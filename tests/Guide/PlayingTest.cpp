@@ -1,6 +1,7 @@
 #include "Playing.h"
 
 #include "Converting.h"
+#include "Cutting.h"
 #include "Editing.h"
 #include "PlayedSound.h"
 #include "Wrapping.h"
@@ -292,8 +293,11 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
             ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy", folder / L"h264.mxf"), all},
         {"intra refresh", "h264", originalRefreshed,
             ffmpeg("-r 25 -f h264 -i " + shellWord(refreshed) + " -c copy", folder / L"refreshed.mxf"), all},
+        {"a single frame before others", "mpegvideo", originalMPEG2, folder / L"joined.mxf", {3, 23, 24, 25, 26, 27}},
         {"two clips", "mpegvideo", originalMPEG2, wrapped(L"clips.mxf", stream), {}},
     };
+    static_cast<void>(
+        Jobs::cut({{rows[0].file, 3, 1}, {rows[0].file, 23, 5}}, (folder / L"joined.mxf").c_str(), dictionary()));
     forgetDisplayOrder(rows[1].file);
     std::vector<int>& clips = rows.back().frames;
     clips.assign(all.begin() + 20, all.begin() + 29);
