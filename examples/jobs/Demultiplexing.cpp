@@ -246,13 +246,15 @@ private:
     std::string reasonToEndBefore(GOP const& next, bool soundGoesOn)
     {
         Seconds const gap = next.start ? secondsBetween(end(), *next.start) : 0;
+        // Film at 29.97 Hz has pictures that last half a frame longer than others.
+        Seconds const tolerance = next.frame * Seconds(3, 4);
         if (next.recording != recording_)
             return "another recording begins";
         if (next.format != format_)
             return "the pictures change their format";
         if (next.isBehindLoss)
             return "packets were lost";
-        if (gap * 2 > next.frame || gap * 2 < -next.frame) {
+        if (gap > tolerance || gap < -tolerance) {
             isOutOfTime_ = isFirstGOP_;
             return "pictures are missing";
         }
