@@ -373,7 +373,8 @@ OpenedStreams openTransportStream(SharedPtr<DataIO::SliceReader> const& input, s
     }
     keepOnePicture(opened);
     if (!leftOut.empty())
-        opened.leftOut.push_back("The streams with these PIDs were left out: " + leftOut + ".");
+        opened.leftOut.push_back("The streams with these PIDs were left out: " + leftOut +
+                                 (opened.streams.size() == 1 ? ". So there is no sound." : "."));
     opened.goOn = [=] {
         replayed->goBack();
         if (input->absoluteOffset() < endOfTables) // There were no pictures at all.
