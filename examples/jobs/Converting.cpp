@@ -93,16 +93,18 @@ Analyzer proRes(Bytes const& stream, Rate const& rate, unsigned char scheme)
 /// JP2 files have some boxes around their codestream.
 constexpr std::uint64_t MAXIMUM_SIZE_OF_BOXES = 4096;
 
-/// Returns the size of the boxes in front of the first codestream, or 0 if there is none.
+/// Returns the size of the boxes in front of the first codestream, which is 0 where the stream is no JP2 file.
 std::uint64_t sizeOfBoxes(DataIO::SliceReader& stream)
 {
+    constexpr std::string_view SIGNATURE("\0\0\0\x0CjP  ", 8);
     constexpr std::string_view SOC_AND_SIZ = "\xFF\x4F\xFF\x51";
     DataIO::Chain start;
     stream.read(MAXIMUM_SIZE_OF_BOXES, start);
     auto const bytes = start.makeSlice(0, start.size());
-    auto const size = std::string_view(reinterpret_cast<char const*>(bytes->data()), bytes->size()).find(SOC_AND_SIZ);
     stream.unget(start);
-    return size == std::string_view::npos ? 0 : size;
+    std::string_view const text(reinterpret_cast<char const*>(bytes->data()), bytes->size());
+    auto const codestream = text.find(SOC_AND_SIZ);
+    return text.starts_with(SIGNATURE) && codestream != text.npos ? codestream : 0;
 }
 
 /// A codestream does not say what its components are. The cinema profiles have XYZ, and only Y'CbCr is subsampled.

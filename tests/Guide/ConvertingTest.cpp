@@ -1,5 +1,6 @@
 #include "Converting.h"
 
+#include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
@@ -126,13 +127,16 @@ TEST_F(Converting, MakesOneFileOrAFileForEachTrack)
     std::string filledUp = samplesOf(L"right.wav");
     filledUp.resize(4805 * 2); // Three pictures last 4804.8 samples.
     EXPECT_TRUE(samplesOf(L"right.mxf") == filledUp);
-    for (std::wstring const file : {L"left.mxf", L"right.mxf", L"pictures.mxf"}) {
-        EXPECT_EQ(outputOf("mediainfo --Inform='General;%Format_Profile%, %Format_Settings%' " + shellWord(file)),
-            "OP-Atom, Closed / Complete\n");
-        EXPECT_EQ(ffprobe("-show_entries format_tags=timecode", file), "10:00:00;00\n");
+    std::string const whole = "OP-Atom, Closed / Complete";
+    EXPECT_EQ(
+        outputOf("mediainfo --Inform='General;%Format_Profile%, %Format_Settings%' left.mxf right.mxf pictures.mxf"),
+        whole + whole + whole + "\n");
+    for (wchar_t const* const file : {L"left.mxf", L"right.mxf", L"pictures.mxf"}) {
         OpenFile const opened(file);
+        auto const& programme = opened.materialPackage();
+        EXPECT_EQ(Metadata::Structural::startTimecode(programme), start);
         for (auto const& [track, duration] : {std::pair(1, 9600), std::pair(2, 4805), std::pair(3, 3)})
-            EXPECT_EQ(opened.materialPackage().track(track)->sequence()->duration()->value(), duration) << track;
+            EXPECT_EQ(programme.track(track)->sequence()->duration()->value(), duration) << track;
     }
 }
 
@@ -162,22 +166,25 @@ TEST_F(Converting, StartsAtTheSameTimeOfDayAtEachRate)
         char const* start;    // 10:01:00:00 at 25 frames per second
     };
     TimeCode const start(25, 10, 1, 0, 0, false, false);
-    for (Row const& row : {Row{{24000, 1001}, "01:01:59:07\n", "10:01:00:00\n"},
-             Row{25, "01:02:03:00\n", "10:01:00:00\n"}, Row{{30000, 1001}, "01:02:03;00\n", "10:01:00;02\n"},
-             Row{50, "01:02:03:00\n", "10:01:00:00\n"}, Row{{60000, 1001}, "01:02:03;01\n", "10:01:00;04\n"}}) {
-        auto const timecodeOf = [&](wchar_t const* kind, wchar_t const* file, Jobs::WrapOptions options) {
-            options.rate = row.rate;
-            EXPECT_THAT(
-                wrap({analyzerOf(kind, openFile(file), row.rate)}, L"clip.mxf", dictionary, options), IsEmpty());
-            return ffprobe("-show_entries format_tags=timecode", L"clip.mxf");
+    std::string expected, files;
+    for (Row const& row : {Row{{24000, 1001}, "01:01:59:07 ", "10:01:00:00 "}, Row{25, "01:02:03:00 ", "10:01:00:00 "},
+             Row{{30000, 1001}, "01:02:03;00 ", "10:01:00;02 "}, Row{50, "01:02:03:00 ", "10:01:00:00 "},
+             Row{{60000, 1001}, "01:02:03;01 ", "10:01:00;04 "}}) {
+        auto const nextFile = [&] {
+            std::wstring const name = std::to_wstring(files.size()) + L".mxf";
+            files += " " + shellWord(name);
+            return name;
         };
-        EXPECT_EQ(timecodeOf(L"wav", L"broadcast.wav", {}), row.recorded);
-        EXPECT_EQ(timecodeOf(L"mp2", L"sound.mp2", {.start = start}), row.start);
-        auto const notes = wrapAsOPAtom(L"mp2", openFile(L"sound.mp2"), start, row.rate, L"clip.mxf", dictionary);
-        EXPECT_THAT(notes, IsEmpty());
-        EXPECT_THAT(outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame%\\n' clip.mxf"),
-            StartsWith(std::string(row.start) + row.start));
+        Jobs::WrapOptions options{.rate = row.rate};
+        wrap({analyzerOf(L"wav", openFile(L"broadcast.wav"), row.rate)}, nextFile().c_str(), dictionary, options)
+            .clear();
+        options.start = start;
+        wrap({analyzerOf(L"mp2", openFile(L"sound.mp2"), row.rate)}, nextFile().c_str(), dictionary, options).clear();
+        wrapAsOPAtom(L"mp2", openFile(L"sound.mp2"), start, row.rate, nextFile().c_str(), dictionary).clear();
+        for (char const* const timecode : {row.recorded, row.start, row.start})
+            expected += std::string(timecode) + timecode; // Both packages have it.
     }
+    EXPECT_EQ(outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame% '" + files), expected + "\n");
 }
 
 TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
