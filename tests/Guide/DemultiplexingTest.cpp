@@ -238,6 +238,16 @@ TEST_F(Demultiplexing, KeepsProgramStreamsInStepThatHaveLostPackets)
     EXPECT_THAT(notes_, Contains(HasSubstr("pictures were left out")));
 }
 
+TEST_F(Demultiplexing, KeepsInOneFileWhatIsHalfAFrameLate)
+{
+    std::wstring const even =
+        ffmpeg("-f lavfi -i testsrc2=s=176x144:r=30000/1001:d=2 -c:v mpeg2video -g 12 -bf 2", folder_ / L"even.ts");
+    std::wstring const film = // The time stamps of film are such that frames last two or three fields.
+        ffmpeg(
+            "-i " + shellWord(even) + " -c copy -bsf:v 'setts=pts=PTS+gte(N\\,12)*1503:dts=DTS'", folder_ / L"film.ts");
+    EXPECT_EQ(wrapParts(readString(film)).size(), 1U);
+}
+
 TEST_F(Demultiplexing, TellsWhatItCannotWrapOfADisc)
 {
     std::string const essence = "-f lavfi -i testsrc2=s=352x288:r=25:d=1 -f lavfi -i anoisesrc=r=48000:d=1 ";
