@@ -97,7 +97,7 @@ Jobs::WrapOptions optionsFor(Rate const& rate, Layout layout)
 {
     Types::UUID const product(KLV::Bytes("7b.1c.52.0e.93.6a.4d.21.b8.5f.0c.e4.71.a9.36.d2").values);
     return {
-        .file = {.application = {L"Quorvel", L"wrap", Version::versionString(), product}},
+        .file = {.application = {L"Quorvel", L"wrap", Version::versionString(), product}, .mayBeIncomplete = true},
         .layout = layout,
         .rate = rate,
         .start = Utils::TimeCode(25),

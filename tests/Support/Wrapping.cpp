@@ -3,6 +3,8 @@
 #include "MemoryFile.h"
 #include "StandardDictionary.h"
 
+#include <stdexcept>
+
 namespace Quorvel::Tests {
 
 namespace {
@@ -40,7 +42,13 @@ std::string wrapIntoMemory(Analyzers const& analyzers, Jobs::WrapOptions const& 
 void wrapAndDiscard(Analyzers const& analyzers, Jobs::WrapOptions const& options)
 {
     NullSink sink;
-    wrapInto(analyzers, sink, standardDictionary(), options);
+    Jobs::WrapOptions known = options;
+    known.file.mayBeIncomplete = true; // Damaged essence may have no descriptor.
+    try {
+        wrapInto(analyzers, sink, standardDictionary(), known);
+    } catch (std::runtime_error const&) {
+        // The jobs refuse essence with this, and the library with exceptions of its own.
+    }
 }
 
 } // namespace Quorvel::Tests
