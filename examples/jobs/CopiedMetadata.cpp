@@ -6,6 +6,7 @@
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/StrongReferences.h>
 #include <Quorvel/Metadata/Structural/DataDefinitionULs.h>
+#include <Quorvel/Metadata/Structural/MCALabels.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
 #include <Quorvel/Metadata/Structural/StructuralMetadataULs.h>
@@ -135,7 +136,8 @@ void useDefinitionsOfMXF(Sequence& sequence)
 Labels const& identityLabels()
 {
     using namespace StructuralMetadataULs;
-    static Labels const& labels = *new Labels{instanceUID(), generationUID(), linkedTrackID(), containerDuration()};
+    static Labels const& labels = *new Labels{instanceUID(), generationUID(), linkedTrackID(), containerDuration(),
+        MCALabels::mcaLinkID(), MCALabels::soundfieldGroupLinkID(), MCALabels::groupOfSoundfieldGroupsLinkID()};
     return labels;
 }
 

@@ -235,6 +235,12 @@ TEST_F(Cutting, RefusesPartsThatDoNotFitTogether)
             *difference ? testing::Matcher<std::string>(HasSubstr(difference)) : testing::Eq(""));
     for (auto const& [start, duration] : Frames{{20, 10}, {-1, 10}, {0, 0}, {5, INT64_MAX}})
         EXPECT_THAT(refusal({{first, start, duration}}), HasSubstr("does not have these frames")) << start;
+
+    // The channel labels of each file have identifiers of their own.
+    std::wstring const second = folder_ / L".mxf";
+    for (std::wstring const& file : {first, second})
+        static_cast<void>(Jobs::describeClip(file.c_str(), file.c_str(), dictionary_, {.languages = {"en-GB"}}));
+    EXPECT_EQ(refusal({{first, 0, 10}, {second, 0, 10}}), "");
 }
 
 /// The sound track of the essence may count samples, where that of the programme counts frames.
