@@ -3,8 +3,8 @@
 #include "AVCAnalyzer.h"
 #include "SteadyAnalyzers.h"
 #include "WatchedAnalyzer.h"
+#include "WaveHeader.h"
 
-#include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/MultipleSliceSource.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/JPEG2000/JPEG2000Types.h>
@@ -16,7 +16,6 @@
 #include <Quorvel/GenericContainer/S436M/VBIDataAnalyzer.h>
 #include <Quorvel/GenericContainer/VC3/VC3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
-#include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Utils/Text.h>
 
@@ -140,31 +139,22 @@ Analyzer jpeg2000(std::wstring const& kind, Bytes const& stream, Rate const& rat
     return analyzer;
 }
 
-/// Returns when the sound of a broadcast WAVE was recorded, in seconds from midnight. Most programs that do not know it
-/// write 0, so that counts as unknown.
-std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
-{
-    constexpr std::uint64_t SEARCHED_BYTES = 65536;
-    DataIO::Chain start;
-    stream.read(SEARCHED_BYTES, start);
-    Templates::SharedPtr<DataIO::BufferSliceSource> const copy(new DataIO::BufferSliceSource);
-    copy->write(start.makeSlice(0, start.size()));
-    copy->close();
-    stream.unget(start);
-
-    Wave::WaveExtendedReader wave(copy);
-    try {
-        if (!wave.preload() || !wave.hasBExtInfo())
-            return std::nullopt;
-    } catch (Exceptions::NotEnoughData const&) {
-        return std::nullopt; // The analyzer says what is wrong.
+/// Tells where sound is missing, or another file follows in the stream.
+class WaveAnalyzer : public Wave::WaveEssenceAnalyzer, public Noting {
+public:
+    WaveAnalyzer(Reader const& stream, WaveLength const& length)
+        : WaveEssenceAnalyzer(stream),
+          stream_(stream),
+          length_(length)
+    {
     }
-    std::uint64_t const samples = std::uint64_t{wave.bextTimeReferenceHigh()} << 32 | wave.bextTimeReferenceLow();
-    std::uint64_t const samplesInADay = std::uint64_t{wave.samplesPerSecond()} * 86400;
-    if (samples == 0 || samples >= samplesInADay)
-        return std::nullopt;
-    return Seconds(static_cast<long long>(samples), wave.samplesPerSecond());
-}
+
+    Notes notes(Seconds const& /*essenceSeconds*/) const override { return length_.compare(*stream_); }
+
+private:
+    Reader const stream_;
+    WaveLength const length_;
+};
 
 /// Returns null for an unknown kind.
 Analyzer unwatchedAnalyzerOf(std::wstring const& kind, Bytes const& stream, Rate const& rate, unsigned char scheme)
@@ -204,14 +194,17 @@ Analyzer analyzerOf(std::wstring const& kind, Bytes const& essence, Rate const& 
     if (kind == L"wav") { // It has a header, so `watch` cannot know how many bytes are essence.
         Reader const reader(new DataIO::SliceReader(essence));
         std::optional<Seconds> const time = timeOfWave(*reader);
-        Analyzer const sound = watch(make<Wave::WaveEssenceAnalyzer>(scheme, Bytes(reader)), nullptr);
+        Analyzer const sound = watch(make<WaveAnalyzer>(scheme, reader, WaveLength(*reader)), nullptr);
         dynamic_cast<WatchedAnalyzer&>(*sound).timeOfDay(time);
         return sound;
     }
     Analyzer const analyzer = unwatchedAnalyzerOf(kind, essence, rate, scheme);
     if (!analyzer)
         throw std::runtime_error("This kind of essence is not known.");
-    return watch(analyzer, essence);
+    Analyzer const watched = watch(analyzer, essence);
+    if (!dynamic_cast<Noting*>(essence.get())) // Such a stream knows better what is missing.
+        dynamic_cast<WatchedAnalyzer&>(*watched).checkOrder(kind);
+    return watched;
 }
 
 // Files of pictures

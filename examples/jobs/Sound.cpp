@@ -2,6 +2,7 @@
 
 #include "Converting.h"
 #include "WatchedAnalyzer.h"
+#include "WaveHeader.h"
 
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/SliceReader.h>
@@ -137,6 +138,18 @@ long long copy(Templates::SharedPtr<WaveFile> const& file, std::vector<int> cons
     return copied;
 }
 
+/// Tells whether a file that was copied to its end has another length than its header says.
+Notes compareLength(WaveFile const& file, Seconds const& duration)
+{
+    if (file.isCutShort())
+        return {file.name + " is cut short. It has only " + inSeconds(duration) + "."};
+    DataIO::SliceReader stream(openFile(Utils::stringToWstring(file.name).c_str()));
+    Notes notes = WaveLength(stream).compare(stream);
+    for (std::string& note : notes)
+        note = file.name + ": " + note;
+    return notes;
+}
+
 void writeSilence(long long frameCount, std::uint64_t frameSize, Essence::Wave::WaveWriter& writer)
 {
     constexpr long long FRAMES_AT_ONCE = 8192;
@@ -189,9 +202,8 @@ Notes writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::ve
         long long const wanted =
             part.duration > 0 ? roundedUp(samples) - written : std::numeric_limits<long long>::max();
         long long const copied = copy(input, channels, sampleSize, wanted, writer);
-        if (copied < wanted && input->isCutShort())
-            notes.push_back(
-                input->name + " is cut short. It has only " + inSeconds(Seconds(copied) / samplingRate) + ".");
+        if (copied < wanted)
+            notes.append(compareLength(*input, Seconds(copied) / samplingRate));
         if (part.duration > 0)
             writeSilence(wanted - copied, channels.size() * sampleSize, writer);
         written += part.duration > 0 ? wanted : copied;

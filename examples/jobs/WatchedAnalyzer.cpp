@@ -42,9 +42,9 @@ std::uint64_t WatchedAnalyzer::unusedBytes()
     return stream_->absoluteOffset() - std::min(bytes_, stream_->absoluteOffset());
 }
 
-Notes WatchedAnalyzer::notes() const
+Notes WatchedAnalyzer::notes()
 {
-    Notes notes;
+    Notes notes = order_ ? order_->notes() : Notes{};
     for (auto const* const noting :
         {dynamic_cast<Noting const*>(analyzer_.get()), dynamic_cast<Noting const*>(stream_.get())})
         if (noting)
@@ -83,6 +83,8 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
         std::uint64_t const size = unit.data.size() - sizeBefore;
         if (unit.timecode.isDefined())
             followTimecode(unit.timecode);
+        if (order_)
+            order_->add(unit.data, sizeBefore, essenceSeconds_);
         bytes_ += size + unit.skippedByteCount;
         largestEditUnit_ = std::max(largestEditUnit_, size);
         essenceSeconds_ = essenceSeconds_ + Seconds(unit.duration);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common.h"
+#include "PictureOrder.h"
 
 #include <Quorvel/GenericContainer/EssenceAnalyzer.h>
 
@@ -43,6 +44,9 @@ public:
     void timeOfDay(std::optional<Seconds> const& time) { timeOfDay_ = time; }
     std::optional<Seconds> const& timeOfDay() const { return timeOfDay_; }
 
+    /// Lets the notes tell where pictures of this kind of `analyzerOf` are missing.
+    void checkOrder(std::wstring const& kind) { order_.emplace(kind); }
+
     EssenceAnalyzer& original() const { return *analyzer_; }
     /// Returns how long the essence is that the analyzer has handed out, without what was filled up.
     Seconds essenceSeconds() const { return essenceSeconds_; }
@@ -55,8 +59,9 @@ public:
     /// Is called when the essence has ended. Throws when more than a part of an edit unit follows, since the stream is
     /// damaged then. `name` is that of the track.
     Notes checkEnd(std::string const& name);
-    /// Returns what the analyzer and its stream have to tell, if they are `Noting`.
-    Notes notes() const;
+    /// Is called when the essence has ended. Returns what the analyzer and its stream have to tell, if they are
+    /// `Noting`.
+    Notes notes();
     /// Returns the first time at which the timecode of the essence does not follow from that before.
     std::optional<Seconds> const& timecodeJump() const { return timecodeJump_; }
 
@@ -109,6 +114,7 @@ private:
     Bytes const stream_;
     std::vector<WatchedAnalyzer*> others_;
     std::function<bool(long long)> isPause_;
+    std::optional<PictureOrder> order_;
     std::uint64_t bytes_ = 0;
     std::uint64_t largestEditUnit_ = 0;
     std::uint64_t sampleFrameSize_ = 0; // of PCM

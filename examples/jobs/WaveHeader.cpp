@@ -1,0 +1,67 @@
+#include "WaveHeader.h"
+
+#include <Quorvel/ByteCoders/Endian.h>
+#include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/Essence/Wave/WaveReader.h>
+#include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
+
+#include <limits>
+#include <string>
+
+namespace Jobs {
+
+using namespace Quorvel;
+using namespace Quorvel::GenericContainer;
+
+std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
+{
+    constexpr std::uint64_t SEARCHED_BYTES = 65536;
+    DataIO::Chain start;
+    stream.read(SEARCHED_BYTES, start);
+    Templates::SharedPtr<DataIO::BufferSliceSource> const copy(new DataIO::BufferSliceSource);
+    copy->write(start.makeSlice(0, start.size()));
+    copy->close();
+    stream.unget(start);
+
+    Wave::WaveExtendedReader wave(copy);
+    try {
+        if (!wave.preload() || !wave.hasBExtInfo())
+            return std::nullopt;
+    } catch (Exceptions::NotEnoughData const&) {
+        return std::nullopt; // The analyzer says what is wrong.
+    }
+    std::uint64_t const samples = std::uint64_t{wave.bextTimeReferenceHigh()} << 32 | wave.bextTimeReferenceLow();
+    std::uint64_t const samplesInADay = std::uint64_t{wave.samplesPerSecond()} * 86400;
+    if (samples == 0 || samples >= samplesInADay)
+        return std::nullopt;
+    return Seconds(static_cast<long long>(samples), wave.samplesPerSecond());
+}
+
+WaveLength::WaveLength(DataIO::SliceReader& stream)
+{
+    constexpr int RIFF_HEADER_SIZE = 8, SIZE_OFFSET = 4;
+    DataIO::Chain header;
+    stream.read(RIFF_HEADER_SIZE, header);
+    if (header.size() == RIFF_HEADER_SIZE) {
+        auto const size = ByteCoders::loadLittleEndian<std::uint32_t>(header.makeSlice(SIZE_OFFSET, 4)->data());
+        bytes_ = size == 0 || size == std::numeric_limits<std::uint32_t>::max() ? 0 : RIFF_HEADER_SIZE + size;
+    }
+    stream.unget(header);
+}
+
+Notes WaveLength::compare(DataIO::SliceReader& stream) const
+{
+    constexpr std::uint64_t TOLERANCE = 1024; // Some programs write a size that is a little wrong, or add a tag.
+    if (bytes_ == 0)
+        return {};
+    stream.skip(std::numeric_limits<std::uint64_t>::max());
+    std::uint64_t const size = stream.absoluteOffset();
+    if (size + TOLERANCE < bytes_)
+        return {"The WAVE file is cut short. It lacks " + std::to_string(bytes_ - size) + " bytes."};
+    if (size > bytes_ + TOLERANCE)
+        return {"Behind the end of the WAVE file come " + std::to_string(size - bytes_) +
+                " bytes, such as another file. They were left out."};
+    return {};
+}
+
+} // namespace Jobs
