@@ -28,28 +28,31 @@ void PictureOrder::add(DataIO::Chain const& data, std::uint64_t offset, Seconds 
     compare(MAXIMUM_REORDERING);
 }
 
-/// Compares each picture with the one that is displayed before it. Some encoders count fields, and those of film count
-/// two and three in turn, so that only a multiple of the step is a gap.
+/// Compares each picture with the one that is displayed before it.
 void PictureOrder::compare(std::size_t countToKeep)
 {
     for (; waiting_.size() > countToKeep; waiting_.erase(waiting_.begin())) {
         auto const& [order, time] = *waiting_.begin();
-        long long const distance = order - previous_.value_or(order);
+        long long const step = order - previous_.value_or(order);
         previous_ = order;
-        if (distance <= 0)
+        if (step <= 0)
             continue;
-        step_ = step_ == 0 ? distance : std::min(step_, distance);
-        if (distance > step_ && distance % step_ == 0 && !gap_)
-            gap_ = time;
+        smallestStep_ = smallestStep_ == 0 ? step : std::min(smallestStep_, step);
+        if (step > largestStep_) {
+            largestStep_ = step;
+            timeOfLargestStep_ = time;
+        }
     }
 }
 
+/// Some encoders count fields, and those of film count two and three in turn, so only a multiple is a gap.
 Notes PictureOrder::notes()
 {
     compare(0);
-    if (!gap_)
+    if (largestStep_ == smallestStep_ || largestStep_ % smallestStep_ != 0)
         return {};
-    return {"Pictures are missing " + inSeconds(*gap_) + " behind the start, so all that follow come too early."};
+    return {"Pictures are missing " + inSeconds(timeOfLargestStep_) +
+            " behind the start, so all that follow come too early."};
 }
 
 } // namespace Jobs

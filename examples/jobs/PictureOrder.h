@@ -11,7 +11,7 @@
 namespace Jobs {
 
 /// Notices where pictures are missing in a stream of MPEG-2 or H.264, since the numbers of their display order leave a
-/// gap there. It does not see that the last pictures of a GOP are missing.
+/// gap there. The last pictures of a GOP leave none, and H.264 without B pictures mostly has no such numbers.
 class PictureOrder {
 public:
     /// Takes a kind of `analyzerOf`.
@@ -28,8 +28,9 @@ private:
     PictureHeaders headers_;
     std::map<long long, Seconds> waiting_; // Further pictures may still come between these.
     std::optional<long long> previous_;
-    long long step_ = 0; // the smallest distance of two neighbours so far
-    std::optional<Seconds> gap_;
+    long long smallestStep_ = 0;
+    long long largestStep_ = 0;
+    Seconds timeOfLargestStep_;
 };
 
 } // namespace Jobs

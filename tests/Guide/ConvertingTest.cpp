@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <array>
 #include <filesystem>
 #include <iterator>
 #include <regex>
@@ -153,6 +155,40 @@ TEST_F(Converting, JoinsPicturesOnlyWhenAllAreThereAndAlike)
         "jpeg2000,25/1,3\n");
     for (wchar_t const* const second : {L"missing.j2c", L"empty.j2c", L"deep.j2c"})
         EXPECT_ANY_THROW(join(second).clear()) << Utils::wstringToString(second);
+}
+
+TEST_F(Converting, TellsWhatIsMissingOrLeftOut)
+{
+    ffmpeg(pictures(12) +
+               "-c:v mpeg2video -bf 2 pictures.m2v -frames:v 12 -c:v libx264 -x264-params slices=1:bframes=2:b-adapt=0",
+        L"pictures.h264");
+    ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.1", L"sound.wav");
+    auto const whole = readFile(L"sound.wav");
+    writeFile(L"cut.wav", {whole.begin(), whole.end() - 5000});
+    for (auto const& [kind, startOfPicture] : {std::pair(L"m2v", std::array<std::uint8_t, 4>{0, 0, 1, 0}),
+             std::pair(L"h264", std::array<std::uint8_t, 4>{0, 0, 1, 0x41})}) {
+        auto stream = readFile(std::wstring(L"pictures.") + kind);
+        auto const next = [&](auto from) {
+            return std::search(from + 1, stream.end(), startOfPicture.begin(), startOfPicture.end());
+        };
+        auto const second = next(next(stream.begin()));
+        stream.erase(second, next(second));
+        writeFile(std::wstring(L"hole.") + kind, stream);
+    }
+    struct {
+        wchar_t const* kind;
+        std::vector<std::wstring> files;
+        char const* note;
+    } const rows[]{
+        {L"m2v", {L"hole.m2v"}, "Pictures are missing 0."},
+        {L"h264", {L"hole.h264"}, "Pictures are missing 0."},
+        {L"wav", {L"cut.wav"}, "The WAVE file is cut short. It lacks 5000 bytes."},
+        {L"wav", {L"sound.wav", L"sound.wav"}, "Behind the end of the WAVE file come "},
+    };
+    for (auto const& row : rows) {
+        auto const analyzer = analyzerOf(row.kind, Jobs::openFiles(row.files), 25);
+        EXPECT_THAT(wrap({analyzer}, L"clip.mxf", dictionary), ElementsAre(StartsWith(row.note)));
+    }
 }
 
 TEST_F(Converting, StartsAtTheSameTimeOfDayAtEachRate)
