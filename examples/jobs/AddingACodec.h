@@ -2,7 +2,7 @@
 
 // Makes analyzers for essence that the library does not know. A host writes only what its format is.
 
-#include "Common.h"
+#include "Wrapping.h" // has `wrap`, which takes these analyzers
 
 #include <Quorvel/DataIO/Chain.h>
 #include <Quorvel/DataIO/SliceReader.h>

@@ -28,7 +28,7 @@ inline constexpr unsigned char CLIP_WRAPPING = 2;
 /// - exr: ACES
 /// - dv: DV, whose sound stays within the pictures
 /// - wav, mp2, aac: sound
-/// - anc: captions and other ANC data, in elements of SMPTE ST 436
+/// - anc, vbi: ANC data, such as captions, and VBI data, in elements of SMPTE ST 436
 ///
 /// `rate` is that of the pictures, which many streams do not tell. One that contradicts the stream throws, or has no
 /// effect. With 0 the stream has to tell it.

@@ -3,7 +3,6 @@
 #include "Converting.h"
 #include "PulledSource.h"
 #include "SteadyAnalyzers.h"
-#include "Wrapping.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/SliceReader.h>

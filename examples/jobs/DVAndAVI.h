@@ -1,8 +1,8 @@
 #pragma once
 
-// DV and AVI have pictures and sound in one stream. Here each gets an analyzer of its own, for `wrap` of Wrapping.h.
+// DV and AVI have pictures and sound in one stream. Here each gets an analyzer of its own.
 
-#include "Common.h"
+#include "Wrapping.h" // has `wrap`, which takes these analyzers
 
 #include <functional>
 #include <string>

@@ -5,6 +5,7 @@
 #include "Common.h"
 #include "Editing.h"
 
+#include <Quorvel/Metadata/Structural/DCinemaMCALabels.h> // has the labels of channels
 #include <Quorvel/Types/UniversalLabel.h>
 
 #include <string>

@@ -4,6 +4,10 @@
 
 #include "Common.h"
 
+// A host sets these labels in `correctPictures`.
+#include <Quorvel/Metadata/Structural/CodingEquationsULs.h>
+#include <Quorvel/Metadata/Structural/ColorPrimariesULs.h>
+#include <Quorvel/Metadata/Structural/TransferCharacteristicsULs.h>
 #include <Quorvel/Types/UniversalLabel.h>
 
 #include <cstdint>

@@ -2,7 +2,7 @@
 
 // Wraps uncompressed pictures as SMPTE ST 384 has them, which most programs show.
 
-#include "Common.h"
+#include "Wrapping.h" // has `wrap`, which takes these analyzers
 
 #include <Quorvel/Metadata/Structural/GenericPictureEssenceDescriptor.h>
 

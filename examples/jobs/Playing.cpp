@@ -2,7 +2,6 @@
 
 #include "PlayedSound.h"
 
-#include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>

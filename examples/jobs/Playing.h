@@ -4,6 +4,7 @@
 #include "EssenceTracks.h"
 #include "PlayedPictures.h"
 
+#include <Quorvel/DataIO/File/FileDataSource.h> // is the usual source of a Clip
 #include <Quorvel/DataIO/RandomAccess.h>
 #include <Quorvel/DataIO/StreamingDataSource.h>
 #include <Quorvel/MXFIO/EssenceReader.h>

@@ -1,6 +1,5 @@
 #include "Sound.h"
 
-#include "Converting.h"
 #include "WatchedAnalyzer.h"
 #include "WaveHeader.h"
 

@@ -2,7 +2,7 @@
 
 // Prepares sound for wrapping, and wraps D-10.
 
-#include "Wrapping.h"
+#include "Converting.h" // has `analyzerOf`, for `durationOf`
 
 #include <string>
 #include <vector>

@@ -13,8 +13,6 @@
 
 namespace Jobs {
 
-inline constexpr Quorvel::OPBuilders::WrappingContext FORMAT_VERSION(1, 3);
-
 /// The first two are OP1a. In the last two a file has a single track. The analyzers must be set to clip wrapping for
 /// the layouts that have it.
 enum class Layout { FRAME_WRAPPED, CLIP_WRAPPED, OP_ATOM, FRAME_WRAPPED_OP_ATOM };
@@ -64,8 +62,8 @@ struct AtomFile {
     Layout layout = Layout::OP_ATOM;
 };
 
-/// Writes an OP-Atom file for each track of a clip, and ties them together. Here `wrap` fills up only the sound that is
-/// shorter than the pictures. The layout in the options does not count.
+/// Writes an OP-Atom file for each track of a clip, and ties them together. Only sound that is shorter than the
+/// pictures is filled up. The layout in the options does not count.
 Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dictionary, WrapOptions const& options = {});
 
 /// Writes into a sink as well, but takes the rate as it is given, and ends with the shortest input. Returns the header
@@ -82,6 +80,9 @@ Quorvel::Utils::TimeCode atRate(Quorvel::Utils::TimeCode time, Rate const& rate)
 /// Changes the start timecode of a package. A start of another frame rate becomes the same time of day at that of the
 /// package. Sound that counts samples has no timecode there.
 void startAt(Quorvel::Metadata::Structural::SourcePackage const& source, Quorvel::Utils::TimeCode const& start);
+
+/// All files have this version of the file format. A creator of your own needs it too.
+inline constexpr Quorvel::OPBuilders::WrappingContext FORMAT_VERSION(1, 3);
 
 /// Makes the header metadata of a new file.
 std::unique_ptr<Quorvel::OPBuilders::GenericOPBuilder> newFile(
