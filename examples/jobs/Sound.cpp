@@ -201,6 +201,8 @@ Notes writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::ve
         long long const wanted =
             part.duration > 0 ? roundedUp(samples) - written : std::numeric_limits<long long>::max();
         long long const copied = copy(input, channels, sampleSize, wanted, writer);
+        if (copied == 0)
+            throw std::runtime_error(input->name + " has no sound.");
         if (copied < wanted)
             notes.append(compareLength(*input, Seconds(copied) / samplingRate));
         if (part.duration > 0)

@@ -64,8 +64,10 @@ TEST_F(Sounds, StayInStepHoweverManyTakesThereAre)
 TEST_F(Sounds, AreRefusedWhenTheyDoNotFit)
 {
     stereo(L"sound.wav", "sin(900*t)|sin(1300*t)", "0.01");
-    ffmpeg("-f lavfi -i anoisesrc=d=0.01:r=44100 -ac 2 slower.wav -c:a pcm_s64le wide.wav -ac 1", L"mono.wav");
-    for (wchar_t const* const other : {L"slower.wav", L"wide.wav", L"mono.wav"})
+    ffmpeg("-f lavfi -i anoisesrc=d=0.01:r=44100 -ac 2 slower.wav -c:a pcm_s64le wide.wav "
+           "-ar 48000 -ac 2 -frames:a 0 empty.wav -ac 1",
+        L"mono.wav");
+    for (wchar_t const* const other : {L"slower.wav", L"wide.wav", L"empty.wav", L"mono.wav"})
         EXPECT_THROW(writeSound({{L"sound.wav"}, {other}}, L"output.wav").clear(), std::runtime_error)
             << Utils::wstringToString(other);
     EXPECT_THROW(writeSound({{L"sound.wav"}}, L"output.wav", {2}).clear(), std::runtime_error)
