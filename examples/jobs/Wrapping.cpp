@@ -403,6 +403,16 @@ Utils::TimeCode startOf(Tracks const& tracks, Rate const& rate)
     return {};
 }
 
+/// Throws when an analyzer is set to another wrapping than that of the file. Other programs believe the label.
+void checkWrapping(Tracks const& tracks, Layout layout)
+{
+    using GenericContainer::RP224UniversalLabels;
+    auto const wrong = isClip(layout) ? RP224UniversalLabels::WRAP_FRAME : RP224UniversalLabels::WRAP_CLIP;
+    for (WatchedAnalyzer const* const track : tracks.watched)
+        if (RP224UniversalLabels::essenceContainerInfo(track->universalLabel()).wrapKind == wrong)
+            throw std::runtime_error("An analyzer is set to another wrapping than the file has.");
+}
+
 /// Adds to the options what the inputs tell.
 WrapOptions complete(WrapOptions options, Tracks const& tracks)
 {
@@ -462,6 +472,7 @@ Notes wrap(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dicti
     Tracks const tracks = watchAll(analyzers);
     fillUp(tracks, tracks.leading.empty() ? tracks.watched : tracks.leading);
     WrapOptions const known = complete(options, tracks);
+    checkWrapping(tracks, known.layout);
     HeaderMetadata const metadata = wrapInto(tracks.analyzers, sink, dictionary, known);
     Seconds const duration = packageDurationInSeconds(materialPackageOf(metadata.get()));
     return compare(tracks, std::vector(tracks.watched.size(), duration), known);

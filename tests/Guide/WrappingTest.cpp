@@ -176,5 +176,14 @@ TEST_F(Wrapping, RefusesToLeaveAFileOpen)
     EXPECT_THAT(wrapWithReel(true), IsEmpty());
 }
 
+TEST_F(Wrapping, RefusesAnalyzersThatAreSetToAnotherWrapping)
+{
+    for (unsigned char const scheme : {1, 2}) {
+        auto const sound = Jobs::analyzerOf(L"wav", openFile(dataFile(L"tone.wav").c_str()), 25, scheme);
+        Jobs::Layout const other = scheme == 1 ? Jobs::Layout::CLIP_WRAPPED : Jobs::Layout::FRAME_WRAPPED;
+        EXPECT_THROW(Jobs::wrap({sound}, clip_.c_str(), dictionary_, {.layout = other}).clear(), std::runtime_error);
+    }
+}
+
 } // namespace
 } // namespace Quorvel::Tests
