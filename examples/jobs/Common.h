@@ -97,6 +97,9 @@ long long frameAt(Quorvel::Utils::TimeCode const& start, int hours, int minutes,
 /// Returns the message of the exception that is being handled. The library's exceptions are no std::exception.
 std::string currentReason();
 
+/// Returns a number without its fraction.
+inline long long wholePart(Seconds const& number) { return number.numerator() / number.denominator(); }
+
 /// Writes a time for people: "1.25 s".
 std::string inSeconds(Seconds const& time);
 

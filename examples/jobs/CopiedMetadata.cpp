@@ -35,8 +35,6 @@ Set& copyOf(Set const& original, bool deep, PartitionMetadata& target)
     return dynamic_cast<Set&>(*original.clone(deep, &target));
 }
 
-long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
-
 // Joining stretches of tracks
 
 StructuralComponent& componentOf(Sequence const& sequence, unsigned int index)
@@ -71,7 +69,7 @@ void skipStart(StructuralComponent& component, long long editUnits, Rate const& 
 {
     auto* const clip = dynamic_cast<SourceClip*>(&component);
     if (clip && clip->startPosition() && !endsChain(component)) {
-        long long const old = roundedDown(Seconds(clip->startPosition()->value()) * Seconds(to) / Seconds(from));
+        long long const old = wholePart(Seconds(clip->startPosition()->value()) * Seconds(to) / Seconds(from));
         Types::Position const start(std::max(old + editUnits, 0LL));
         clip->startPosition(&start);
     }
@@ -94,7 +92,7 @@ void appendStretch(Sequence& sequence, TimelineTrack const& track, long long sta
         StructuralComponent const& original = componentOf(*track.sequence(), i);
         long long end = std::numeric_limits<long long>::max();
         if (i + 1 < count && original.duration() && original.duration()->value() >= 0)
-            end = position + roundedDown(Seconds(original.duration()->value()) * Seconds(editRate) / Seconds(oldRate));
+            end = position + wholePart(Seconds(original.duration()->value()) * Seconds(editRate) / Seconds(oldRate));
         if (end > start) {
             Types::Length const length(std::min(duration, end - start));
             unsigned int const last = sequence.structuralComponentsCount();
@@ -233,9 +231,9 @@ TimelineTrack& joinStretches(PartitionMetadata& target, std::vector<Stretch> con
     long long position = 0;
     for (Stretch const& stretch : stretches) {
         end = end + stretch.duration;
-        long long const duration = roundedDown(end * Seconds(editRate)) - position;
+        long long const duration = wholePart(end * Seconds(editRate)) - position;
         appendStretch(
-            sequence, stretch.track, roundedDown(stretch.start * Seconds(editRate)), duration, editRate, target);
+            sequence, stretch.track, wholePart(stretch.start * Seconds(editRate)), duration, editRate, target);
         position += duration;
     }
     Types::Length const duration(position);
@@ -277,7 +275,7 @@ Utils::TimeCode timecodeAt(GenericPackage const& package, Seconds const& time)
     TimelineTrack const* const track = timecodeTrackOf(package);
     if (!track || !track->editRate() || !track->sequence())
         return {};
-    long long left = roundedDown(time * Seconds(track->editRate()->value()));
+    long long left = wholePart(time * Seconds(track->editRate()->value()));
     for (unsigned int i = 0, count = track->sequence()->structuralComponentsCount(); i < count; ++i) {
         auto const* const component = dynamic_cast<TimecodeComponent*>(track->sequence()->structuralComponent(i));
         if (!component)

@@ -23,8 +23,6 @@ using MXFIO::ElementReader;
 
 namespace {
 
-long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
-
 long long roundedUp(Seconds const& number)
 {
     return (number.numerator() + number.denominator() - 1) / number.denominator();
@@ -34,11 +32,6 @@ long long roundedUp(Seconds const& number)
 Seconds converted(long long editUnits, Rate const& from, Rate const& to)
 {
     return Seconds(editUnits) * Seconds(to) / Seconds(from);
-}
-
-RP224UniversalLabels::EssenceKind kindOf(FileDescriptor const& descriptor)
-{
-    return RP224UniversalLabels::essenceContainerInfo(*descriptor.essenceContainer()).essenceKind;
 }
 
 /// Tells whether a TrackNumber is that of a system item of SMPTE ST 385, which needs no track.
@@ -62,7 +55,7 @@ struct FramedPCM {
     /// Returns how many samples come before a frame.
     long long samplesBefore(long long frame) const
     {
-        return roundedDown(Seconds(frame) * samplesPerFrame + Seconds(1, 2));
+        return wholePart(Seconds(frame) * samplesPerFrame + Seconds(1, 2));
     }
 };
 
@@ -70,8 +63,9 @@ struct FramedPCM {
 std::optional<FramedPCM> framedPCM(FileDescriptor const& descriptor, Rate const& frameRate)
 {
     PCMFormat const format = pcmFormatOf(&descriptor);
-    auto const kind = kindOf(descriptor);
-    if (format.sampleSize == 0 ||
+    auto const kind = containerInfoOf(&descriptor).essenceKind;
+    constexpr int HIGHEST_RATE = 1'000'000; // A damaged descriptor must not make endless frames.
+    if (format.sampleSize == 0 || format.samplingRate > HIGHEST_RATE ||
         (kind != RP224UniversalLabels::ESSENCE_BWF && kind != RP224UniversalLabels::ESSENCE_AES3))
         return std::nullopt;
     auto const* const bits = dynamic_cast<GenericSoundEssenceDescriptor const&>(descriptor).quantizationBits();
@@ -167,7 +161,8 @@ void CutInput::addTrack(TimelineTrack const& track, ContentStorage const& storag
         throw std::runtime_error("The programme joins several clips. Cut the files that it was made of.");
     auto const* const clip = dynamic_cast<SourceClip const*>(track.sequence()->structuralComponent(0));
     auto const* const package = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
-    auto* const essence = package && package->packageUID() ? storage.essenceContainerData(*package->packageUID()) : nullptr;
+    auto* const essence =
+        package && package->packageUID() ? storage.essenceContainerData(*package->packageUID()) : nullptr;
     auto const* const source =
         essence && clip->sourceTrack() ? dynamic_cast<TimelineTrack*>(package->track(*clip->sourceTrack())) : nullptr;
     FileDescriptor const* const descriptor =
@@ -207,7 +202,7 @@ void CutInput::tellWhatIsLeftOut()
     using enum RP224UniversalLabels::EssenceKind;
     for (InputTrack const& track : tracks_) {
         bool const isSound = dynamic_cast<GenericSoundEssenceDescriptor const*>(track.descriptor);
-        auto const kind = kindOf(*track.descriptor);
+        auto const kind = containerInfoOf(track.descriptor).essenceKind;
         if (isSound && (kind == ESSENCE_MPEG_ES || kind == ESSENCE_AAC_ADTS || kind == ESSENCE_AAC_LATM_LOAS))
             notes_.push_back("Compressed sound is cut between its own frames, so it may be a little early or late.");
     }
@@ -233,7 +228,7 @@ long long CutInput::positionOf(std::size_t track, long long frame) const
     TimelineTrack const& source = *tracks_.at(track).source;
     long long const origin = source.origin() ? source.origin()->value() : 0;
     Seconds const time = timeOnSource(track, frame) + Seconds(origin) / Seconds(source.editRate()->value());
-    return roundedDown(time * Seconds(rate_));
+    return wholePart(time * Seconds(rate_));
 }
 
 StoredPart CutInput::find(long long first, long long duration) const
@@ -346,7 +341,7 @@ Elements CutInput::read(
     reader->seekToAbsolutePoint(editUnitOf(track, position));
     if (trackNumber == pictures_)
         return [reader] { return readElement(*reader); };
-    auto const kind = kindOf(*track.descriptor);
+    auto const kind = containerInfoOf(track.descriptor).essenceKind;
     bool const countsPackets = kind == RP224UniversalLabels::ESSENCE_ANC || kind == RP224UniversalLabels::ESSENCE_VBI;
     return [reader, &missing, sizeWithoutPackets = countsPackets ? 2 : 0] {
         StoredElement element = readElement(*reader);

@@ -30,8 +30,6 @@ using Metadata::PartitionMetadata;
 
 namespace {
 
-long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
-
 constexpr int SECONDS_PER_PARTITION = 10;
 constexpr unsigned int TIMECODE_TRACK_ID = 1;
 constexpr unsigned int TRACK_ID_STEP = 256;
@@ -76,7 +74,7 @@ private:
     void describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
         Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID);
     std::vector<Stretch> stretches(
-        std::size_t track, std::function<TimelineTrack const&(CutInput const& input)> const& trackOf) const;
+        std::size_t track, std::function<TimelineTrack const*(CutInput const& input)> const& trackOf) const;
     void addTimecode(PartitionMetadata& metadata, SourcePackage& package) const;
     void describeSource(PartitionMetadata& metadata, SourcePackage& source) const;
     Utils::TimeCode start() const;
@@ -89,7 +87,8 @@ private:
     std::map<std::size_t, long long> missing_;           // So many frames of a track were filled up.
     std::map<std::size_t, TimelineTrack*> sourceTracks_; // of the new file, by their numbers in the old one
     std::vector<Analyzer> newTracks_;
-    std::size_t documentCount_ = 0;
+    bool hasReplaced_ = false;
+    bool hasDocuments_ = false;
 };
 
 // Placing the parts
@@ -136,18 +135,18 @@ long long Cut::played() const
 
 std::vector<Cut::Element> Cut::elements() const
 {
-    std::map<std::uint32_t, Element> elements; // by TrackNumber
-    std::vector<std::uint32_t> order;
-    for (std::size_t i = 0; i < firstInput().tracks().size(); ++i) {
-        std::uint32_t const number = firstInput().tracks()[i].source->trackNumber()->value();
-        if (elements[number].empty())
-            order.push_back(number);
-        elements[number].push_back(i);
+    std::vector<InputTrack> const& tracks = firstInput().tracks();
+    std::vector<Element> elements;
+    for (std::size_t i = 0; i < tracks.size(); ++i) {
+        auto const found = std::find_if(elements.begin(), elements.end(), [&](Element const& element) {
+            return *tracks[element[0]].source->trackNumber() == *tracks[i].source->trackNumber();
+        });
+        if (found == elements.end())
+            elements.push_back({i});
+        else
+            found->push_back(i);
     }
-    std::vector<Element> sorted;
-    for (std::uint32_t const number : order)
-        sorted.push_back(elements[number]);
-    return sorted;
+    return elements;
 }
 
 CopiedEssence Cut::essenceOf(Element const& element)
@@ -172,18 +171,68 @@ CopiedEssence Cut::essenceOf(Element const& element)
     return essence;
 }
 
+/// Adds the tracks of the parts and the host's.
+void Cut::addTracks(Mux& mux)
+{
+    Seconds const seconds = timeOf(size());
+    std::vector<WatchedAnalyzer*> pictures;
+    for (Element const& element : elements()) {
+        Analyzer track(new CopiedTrack(essenceOf(element)));
+        if (isReplaced(*track)) {
+            hasReplaced_ = true;
+            continue;
+        }
+        if (element[0] == firstInput().pictures()) {
+            track = watch(track, nullptr);
+            pictures.push_back(dynamic_cast<WatchedAnalyzer*>(track.get()));
+        }
+        track->setDuration(Rate(static_cast<int>(seconds.numerator()), static_cast<int>(seconds.denominator())));
+        mux.addAnalyzer(track, /*pad*/ true, -timeOf(precharge()), /*precharge*/ true);
+    }
+    for (Analyzer const& analyzer : options_.newTracks) {
+        Analyzer const watched = dynamic_cast<WatchedAnalyzer*>(analyzer.get()) ? analyzer : watch(analyzer, nullptr);
+        auto& track = dynamic_cast<WatchedAnalyzer&>(*watched);
+        track.fillUpTo(pictures);
+        track.pauseWhere([this](long long frame) { return !plays(frame + precharge()); });
+        mux.addAnalyzer(watched, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
+        newTracks_.push_back(watched);
+    }
+    if (firstInput().hasSystemItems())
+        mux.addAnalyzer(Analyzer(new GenericContainer::Multiplexer::SystemItemGenerator(
+                            rate(), start() - precharge(), Wrappings::multipleWrapping())),
+            /*pad*/ true, 0, false);
+}
+
+/// Tells whether new data take the place of a track. A content package has no room for two elements with ANC data.
+bool Cut::isReplaced(GenericContainer::EssenceAnalyzer& track) const
+{
+    return std::any_of(options_.newTracks.begin(), options_.newTracks.end(), [&](Analyzer const& analyzer) {
+        return track.essenceAnalyzerType() == GenericContainer::EssenceAnalyzer::Data &&
+               analyzer->itemTypeIdentifier() == track.itemTypeIdentifier() &&
+               analyzer->essenceElementType() == track.essenceElementType();
+    });
+}
+
+/// Tells whether a content package has a frame that plays.
+bool Cut::plays(long long package) const
+{
+    return std::any_of(parts_.begin(), parts_.end(), [package](PlacedPart const& part) {
+        return package >= part.position() && package < part.position() + part.duration;
+    });
+}
+
 // What the new file says
 
 /// Returns what a track of the new source package is made of.
 std::vector<Stretch> Cut::stretches(
-    std::size_t track, std::function<TimelineTrack const&(CutInput const& input)> const& trackOf) const
+    std::size_t track, std::function<TimelineTrack const*(CutInput const& input)> const& trackOf) const
 {
     std::vector<Stretch> result;
     for (PlacedPart const& part : parts_) {
         long long const hidden = &part == &parts_[0] ? 0 : part.stored.precharge;
         long long const size = part.stored.size - part.stored.precharge + hidden;
         Seconds const start = part.input.timeOnSource(track, part.first - hidden);
-        result.push_back({trackOf(part.input), start, timeOf(size)});
+        result.push_back({*trackOf(part.input), start, timeOf(size)});
     }
     return result;
 }
@@ -193,10 +242,8 @@ void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePa
 {
     Types::UInt32 const number(trackNumber);
     for (std::size_t const i : element) {
-        auto& track = joinStretches(metadata,
-            stretches(
-                i, [i](CutInput const& input) -> auto& { return *input.tracks()[i].source; }),
-            rate());
+        auto const trackOf = [i](CutInput const& input) { return input.tracks()[i].source; };
+        TimelineTrack& track = joinStretches(metadata, stretches(i, trackOf), rate());
         Types::UInt32 const id(trackID++);
         track.trackID(&id);
         track.trackNumber(&number);
@@ -226,12 +273,9 @@ void Cut::addTimecode(PartitionMetadata& metadata, SourcePackage& package) const
         if (!timecodeOf(part.input) || !timecodeOf(part.input)->editRate())
             return;
     Rate const timecodeRate = timecodeOf(firstInput())->editRate()->value();
-    auto& track = joinStretches(metadata,
-        stretches(
-            firstInput().pictures(), [&](CutInput const& input) -> auto& { return *timecodeOf(input); }),
-        timecodeRate);
+    TimelineTrack& track = joinStretches(metadata, stretches(firstInput().pictures(), timecodeOf), timecodeRate);
     Types::UInt32 const id(TIMECODE_TRACK_ID);
-    Types::Position const origin(roundedDown(timeOf(precharge()) * Seconds(timecodeRate)));
+    Types::Position const origin(wholePart(timeOf(precharge()) * Seconds(timecodeRate)));
     track.trackID(&id);
     track.origin(&origin);
     package.addTrack(0, &track);
@@ -280,54 +324,6 @@ void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage cons
         addTrack(*track);
 }
 
-/// Adds the tracks of the parts and the host's.
-void Cut::addTracks(Mux& mux)
-{
-    Seconds const seconds = timeOf(size());
-    std::vector<WatchedAnalyzer*> pictures;
-    for (Element const& element : elements()) {
-        Analyzer track(new CopiedTrack(essenceOf(element)));
-        if (isReplaced(*track))
-            continue;
-        if (element[0] == firstInput().pictures()) {
-            track = watch(track, nullptr);
-            pictures.push_back(dynamic_cast<WatchedAnalyzer*>(track.get()));
-        }
-        track->setDuration(Rate(static_cast<int>(seconds.numerator()), static_cast<int>(seconds.denominator())));
-        mux.addAnalyzer(track, /*pad*/ true, -timeOf(precharge()), /*precharge*/ true);
-    }
-    for (Analyzer const& analyzer : options_.newTracks) {
-        Analyzer const watched = dynamic_cast<WatchedAnalyzer*>(analyzer.get()) ? analyzer : watch(analyzer, nullptr);
-        auto& track = dynamic_cast<WatchedAnalyzer&>(*watched);
-        track.fillUpTo(pictures);
-        track.pauseWhere([this](long long frame) { return !plays(frame + precharge()); });
-        mux.addAnalyzer(watched, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
-        newTracks_.push_back(watched);
-    }
-    if (firstInput().hasSystemItems())
-        mux.addAnalyzer(Analyzer(new GenericContainer::Multiplexer::SystemItemGenerator(
-                            rate(), start() - precharge(), Wrappings::multipleWrapping())),
-            /*pad*/ true, 0, false);
-}
-
-/// Tells whether new data take the place of a track. A content package has no room for two elements with ANC data.
-bool Cut::isReplaced(GenericContainer::EssenceAnalyzer& track) const
-{
-    return std::any_of(options_.newTracks.begin(), options_.newTracks.end(), [&](Analyzer const& analyzer) {
-        return track.essenceAnalyzerType() == GenericContainer::EssenceAnalyzer::Data &&
-               analyzer->itemTypeIdentifier() == track.itemTypeIdentifier() &&
-               analyzer->essenceElementType() == track.essenceElementType();
-    });
-}
-
-/// Tells whether a content package has a frame that plays.
-bool Cut::plays(long long package) const
-{
-    return std::any_of(parts_.begin(), parts_.end(), [package](PlacedPart const& part) {
-        return package >= part.position() && package < part.position() + part.duration;
-    });
-}
-
 // Writing
 
 Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
@@ -348,7 +344,7 @@ Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
             for (std::unique_ptr<GenericStream::Source>& document : input.documents()) {
                 unsigned int const kagSize = document->kagSize();
                 creator.addGenericStream(std::move(document), kagSize);
-                ++documentCount_;
+                hasDocuments_ = true;
             }
         if (options_.file.prepare)
             options_.file.prepare(creator);
@@ -382,7 +378,9 @@ Notes Cut::notes() const
         else if (Seconds const missing = timeOf(played()) - track->essenceSeconds(); missing >= timeOf(1))
             notes.push_back("A new track ends " + inSeconds(missing) + " before the programme. It was filled up.");
     }
-    if (documentCount_ > 0)
+    if (hasReplaced_)
+        notes.push_back("New data have taken the place of those in the file.");
+    if (hasDocuments_)
         notes.push_back(
             "Documents, such as subtitles, were copied whole. Their times still count from the start of the "
             "original.");

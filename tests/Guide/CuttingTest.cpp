@@ -344,7 +344,8 @@ TEST_F(Cutting, KeepsDataInStepAndAddsNewTracks)
     EXPECT_THAT(linesOf(soundOf(output, 2)), ElementsAre(101, 102, 103, 104, 105, 0, 0));
     EXPECT_EQ(
         soundOf(output, 1), outputOf("ffmpeg -v error -i " + shellWord(sound) + " -f s16le -").substr(0, 7 * 3840));
-    EXPECT_THAT(notes_, ElementsAre(HasSubstr("ends 0.08 s before"), HasSubstr("longer"), HasSubstr("do not play")));
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("ends 0.08 s before"), HasSubstr("longer"), HasSubstr("taken the place"),
+                            HasSubstr("do not play")));
 }
 
 TEST_F(Cutting, TakesOtherSourcesAndKeepsDocuments)
