@@ -403,13 +403,23 @@ Utils::TimeCode startOf(Tracks const& tracks, Rate const& rate)
     return {};
 }
 
+GenericContainer::RP224UniversalLabels::WrapKind wrappingOf(EssenceAnalyzer const& analyzer)
+{
+    using GenericContainer::RP224UniversalLabels;
+    try {
+        return RP224UniversalLabels::essenceContainerInfo(analyzer.universalLabel()).wrapKind;
+    } catch (Exceptions::InvalidValue const&) {
+        return RP224UniversalLabels::WRAP_OTHER; // The sound of D-10 has a label that does not tell.
+    }
+}
+
 /// Throws when an analyzer is set to another wrapping than that of the file. Other programs believe the label.
 void checkWrapping(Tracks const& tracks, Layout layout)
 {
     using GenericContainer::RP224UniversalLabels;
     auto const wrong = isClip(layout) ? RP224UniversalLabels::WRAP_FRAME : RP224UniversalLabels::WRAP_CLIP;
     for (WatchedAnalyzer const* const track : tracks.watched)
-        if (RP224UniversalLabels::essenceContainerInfo(track->universalLabel()).wrapKind == wrong)
+        if (wrappingOf(*track) == wrong)
             throw std::runtime_error("An analyzer is set to another wrapping than the file has.");
 }
 
