@@ -403,23 +403,14 @@ Utils::TimeCode startOf(Tracks const& tracks, Rate const& rate)
     return {};
 }
 
-GenericContainer::RP224UniversalLabels::WrapKind wrappingOf(EssenceAnalyzer const& analyzer)
-{
-    using GenericContainer::RP224UniversalLabels;
-    try {
-        return RP224UniversalLabels::essenceContainerInfo(analyzer.universalLabel()).wrapKind;
-    } catch (Exceptions::InvalidValue const&) {
-        return RP224UniversalLabels::WRAP_OTHER; // The sound of D-10 has a label that does not tell.
-    }
-}
-
-/// Throws when an analyzer is set to another wrapping than that of the file. Other programs believe the label.
+/// Throws when an analyzer was set to another wrapping than that of the file. Other programs believe the label, which
+/// some analyzers know only when they have read their essence.
 void checkWrapping(Tracks const& tracks, Layout layout)
 {
     using GenericContainer::RP224UniversalLabels;
     auto const wrong = isClip(layout) ? RP224UniversalLabels::WRAP_FRAME : RP224UniversalLabels::WRAP_CLIP;
     for (WatchedAnalyzer const* const track : tracks.watched)
-        if (wrappingOf(*track) == wrong)
+        if (RP224UniversalLabels::essenceContainerInfo(track->universalLabel()).wrapKind == wrong)
             throw std::runtime_error("An analyzer is set to another wrapping than the file has.");
 }
 
@@ -482,8 +473,8 @@ Notes wrap(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dicti
     Tracks const tracks = watchAll(analyzers);
     fillUp(tracks, tracks.leading.empty() ? tracks.watched : tracks.leading);
     WrapOptions const known = complete(options, tracks);
-    checkWrapping(tracks, known.layout);
     HeaderMetadata const metadata = wrapInto(tracks.analyzers, sink, dictionary, known);
+    checkWrapping(tracks, known.layout);
     Seconds const duration = packageDurationInSeconds(materialPackageOf(metadata.get()));
     return compare(tracks, std::vector(tracks.watched.size(), duration), known);
 }
