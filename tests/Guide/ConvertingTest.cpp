@@ -168,9 +168,8 @@ TEST_F(Converting, TellsWhatIsMissingOrLeftOut)
     for (auto const& [kind, startOfPicture] : {std::pair(L"m2v", std::array<std::uint8_t, 4>{0, 0, 1, 0}),
              std::pair(L"h264", std::array<std::uint8_t, 4>{0, 0, 1, 0x41})}) {
         auto stream = readFile(std::wstring(L"pictures.") + kind);
-        auto const next = [&stream, &start = startOfPicture](auto from) {
-            return std::search(from + 1, stream.end(), start.begin(), start.end());
-        };
+        auto const next = [&stream, &start = startOfPicture](
+                              auto from) { return std::search(from + 1, stream.end(), start.begin(), start.end()); };
         auto const second = next(next(stream.begin()));
         stream.erase(second, next(second));
         writeFile(std::wstring(L"hole.") + kind, stream);
