@@ -240,8 +240,9 @@ StoredPart CutInput::find(long long first, long long duration) const
         throw std::runtime_error("The programme does not have these frames.");
     Seconds const indexed = container_->indexableDuration() / Seconds(container_->editRate());
     if ((indexed - timeOnSource(pictures_, first)) * Seconds(rate_) < duration)
-        throw std::runtime_error(indexed == 0 ? "The file has no index. Save its tracks, and wrap them anew."
-                                              : "The index of the file does not reach these frames, or not yet.");
+        throw std::runtime_error(indexed == 0 && reader_.footerPartition()
+                                     ? "The file has no index. Save its tracks, and wrap them anew."
+                                     : "The index of the file does not reach these frames, or not yet.");
     long long const begin = positionOf(pictures_, first);
     long long const end = begin + duration;
     if (!prediction_)
