@@ -69,7 +69,7 @@ std::uint64_t timeReferenceOf(
     Seconds const precharge =
         Seconds(track.origin() ? track.origin()->value() : 0) / Seconds(track.editRate()->value());
     Seconds const samples = (time - precharge) * Seconds(sound.audioSamplingRate()->value());
-    return std::max(samples.numerator() / samples.denominator(), 0LL);
+    return std::max(wholePart(samples), 0LL);
 }
 
 /// The body of the chunk, whose texts have fixed widths and whose numbers are little-endian.

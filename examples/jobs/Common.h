@@ -99,6 +99,11 @@ std::string currentReason();
 
 /// Returns a number without its fraction.
 inline long long wholePart(Seconds const& number) { return number.numerator() / number.denominator(); }
+/// Returns the next whole number, for one that is not negative.
+inline long long roundedUp(Seconds const& number)
+{
+    return (number.numerator() + number.denominator() - 1) / number.denominator();
+}
 
 /// Writes a time for people: "1.25 s".
 std::string inSeconds(Seconds const& time);

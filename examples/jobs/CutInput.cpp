@@ -23,11 +23,6 @@ using MXFIO::ElementReader;
 
 namespace {
 
-long long roundedUp(Seconds const& number)
-{
-    return (number.numerator() + number.denominator() - 1) / number.denominator();
-}
-
 /// Converts edit units of one rate to those of another.
 Seconds converted(long long editUnits, Rate const& from, Rate const& to)
 {

@@ -130,7 +130,7 @@ PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool 
     Seconds const samplesPerEditUnit = unit.duration * format.samplingRate / played;
     auto const bytesOf = [&](Seconds const& editUnits) -> std::uint64_t {
         Seconds const samples = editUnits * samplesPerEditUnit + Seconds(1, 2);
-        return samples.numerator() / samples.denominator() * format.sampleSize;
+        return wholePart(samples) * format.sampleSize;
     };
     std::uint64_t const end = rollout == 0 ? size : std::min(bytesOf(counts.precharge + played), size);
     // The precharge counts whole edit units. Where the packet begins within one, only the time that it plays is exact.

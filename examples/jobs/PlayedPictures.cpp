@@ -18,9 +18,6 @@ namespace {
 
 constexpr long long FOREVER = 1LL << 60;
 
-long long roundedDown(Seconds const& number) { return number.numerator() / number.denominator(); }
-long long roundedUp(Seconds const& number) { return (number.numerator() - 1) / number.denominator() + 1; }
-
 /// A picture as it is stored, with what its headers tell, if they can be read.
 struct StoredPicture {
     long long position; // as the reader has it
@@ -66,7 +63,7 @@ PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack cons
       trackID_(track.trackID()->value()),
       editRate_(track.editRate()->value()),
       startTime_(start),
-      start_(roundedDown(start * editRate_)),
+      start_(wholePart(start * editRate_)),
       end_(end < 0 ? FOREVER : roundedUp(end * editRate_)),
       clipEnds_(clipEndsOf(track, !essence.readRollout())),
       stream_(stream),
@@ -119,7 +116,7 @@ PictureStream PlayedPictures::examine(
 
 bool PlayedPictures::canBeginAt(Seconds const& time)
 {
-    sought_ = roundedDown(time * editRate_);
+    sought_ = wholePart(time * editRate_);
     clip_ = std::upper_bound(clipEnds_.begin(), clipEnds_.end() - 1, sought_) - clipEnds_.begin();
     leftInClip_ = clipEnds_[clip_] - sought_;
     headers_.restart();

@@ -29,11 +29,6 @@ using namespace Quorvel::GenericContainer;
 
 namespace {
 
-long long roundedUp(Seconds const& number)
-{
-    return (number.numerator() + number.denominator() - 1) / number.denominator();
-}
-
 /// A WAVE file whose next byte is the first of its sound.
 class WaveFile final : public Essence::Converters::S331MMuxHelpers::PCMWaveReader {
 public:

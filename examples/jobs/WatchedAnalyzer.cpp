@@ -186,8 +186,7 @@ void WatchedAnalyzer::fill(EditUnit& unit)
     if (auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(analyzer_.get());
         sound && sampleFrameSize_ > 0) {
         Seconds const samplingRate(sound->audioSamplingRate());
-        Seconds const samples = duration * samplingRate;
-        long long const count = samples.numerator() / samples.denominator();
+        long long const count = wholePart(duration * samplingRate);
         duration = Seconds(count) / samplingRate;
         size = count * sampleFrameSize_;
     }

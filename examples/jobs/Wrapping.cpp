@@ -398,7 +398,7 @@ Utils::TimeCode startOf(Tracks const& tracks, Rate const& rate)
     for (WatchedAnalyzer const* const track : tracks.watched)
         if (track->timeOfDay()) {
             Seconds const frames = *track->timeOfDay() * Seconds(rate) + Seconds(1, 2);
-            return Utils::TimeCode(frameRateOf(rate), frames.numerator() / frames.denominator(), dropsFrames(rate));
+            return Utils::TimeCode(frameRateOf(rate), wholePart(frames), dropsFrames(rate));
         }
     return {};
 }
