@@ -35,6 +35,14 @@ Application::Application(
 {
 }
 
+std::wstring pathOf(std::string const& name)
+{
+    std::wstring path = Utils::stringToWstring(name); // This ends at the first byte that is no UTF-8.
+    if (Utils::wstringToString(path) != name)
+        throw std::range_error("This name is no UTF-8: " + name);
+    return path;
+}
+
 Dictionary loadDictionary(wchar_t const* path)
 {
     Dictionary dictionary(new MetaMetadata::Dictionary);
@@ -135,7 +143,7 @@ OutputFile::~OutputFile()
         fs::remove(unfinished_, ignored);
 }
 
-std::wstring OutputFile::unfinishedPath() const { return Utils::stringToWstring(unfinished_.string()); }
+std::wstring OutputFile::unfinishedPath() const { return pathOf(unfinished_.string()); }
 
 void OutputFile::finish()
 {

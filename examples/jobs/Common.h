@@ -74,6 +74,10 @@ struct FileOptions {
     std::function<void(Quorvel::MXFIO::Creator&)> prepare = nullptr;
 };
 
+/// Returns the path by which the library opens a file. Its paths are text, so a name that is no UTF-8 throws
+/// std::range_error. Use this for every name that comes from outside.
+std::wstring pathOf(std::string const& name);
+
 /// Loads the dictionary, which a host does once.
 Dictionary loadDictionary(wchar_t const* path);
 

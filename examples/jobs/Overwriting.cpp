@@ -21,7 +21,7 @@ namespace {
 /// Returns where the old bytes are until all new ones are written.
 std::wstring undoFile(std::wstring const& path)
 {
-    return Utils::stringToWstring(fs::weakly_canonical(Utils::wstringToString(path)).string()) + L".undo";
+    return pathOf(fs::weakly_canonical(Utils::wstringToString(path)).string() + ".undo");
 }
 
 void save(std::vector<Replacement> const& replacements, std::wstring const& undo)

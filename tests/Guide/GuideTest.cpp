@@ -1,6 +1,7 @@
 #include "Converting.h"
 
 #include <Quorvel/Initializer.h>
+#include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -9,7 +10,10 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
+#include <stdexcept>
+#include <string>
 
 namespace Quorvel::Tests {
 namespace {
@@ -46,6 +50,18 @@ TEST_F(Guide, TellsFailuresApart)
     EXPECT_THAT(report(dataFile(L"mpeg2-open-gop.m2v")), IsEmpty());
     EXPECT_THAT(report(folder_ / L"missing.m2v"), ElementsAre(HasSubstr("No such file")));
     EXPECT_THAT(report(sound), ElementsAre("The pictures cannot be read."));
+}
+
+TEST_F(Guide, TakesNoOtherFileForOneWhoseNameIsNoText)
+{
+    EXPECT_EQ(Jobs::pathOf("caf\xC3\xA9.mxf"), L"caf\u00E9.mxf");
+    EXPECT_THROW(Jobs::pathOf("film\xFF.mxf"), std::range_error);
+
+    auto const before = std::filesystem::current_path();
+    std::filesystem::create_directory(Utils::wstringToString(folder_ / L"folder") + "\xFF");
+    std::filesystem::current_path(Utils::wstringToString(folder_ / L"folder") + "\xFF");
+    EXPECT_THROW(Jobs::OutputFile(L"film.mxf"), std::range_error) << "The file would stand beside the folder.";
+    std::filesystem::current_path(before);
 }
 
 /// A static object of the host is older than all that the library makes while
