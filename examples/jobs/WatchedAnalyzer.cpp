@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <list>
 #include <stdexcept>
 
 namespace Jobs {
@@ -15,6 +16,22 @@ namespace Jobs {
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 using GenericContainer::EditUnit, GenericContainer::EssenceAnalyzer;
+
+namespace {
+
+/// A container ends all tracks with the shortest that has a duration. The texts of a broadcast WAVE have a track of
+/// their own, which ends with the sound itself and not with the silence behind it. Without a duration it gets that of
+/// the file.
+void leaveDurationToEssence(SourcePackage const& package)
+{
+    std::list<TimelineTrack*> tracks;
+    getAllTimelineTracks(package, tracks);
+    for (TimelineTrack const* const track : tracks)
+        if (track->sequence() && !isEssenceTrack(track) && !isTimeCodeTrack(track))
+            track->sequence()->duration(nullptr);
+}
+
+} // namespace
 
 EssenceAnalyzer& originalOf(EssenceAnalyzer& analyzer)
 {
@@ -122,7 +139,10 @@ bool WatchedAnalyzer::finalize()
 {
     hadMore_ = hadMore_ || !watch([&] { return analyzer_->done(); });
     others_.clear(); // They may not live as long as this.
-    return analyzer_->finalize();
+    bool const result = analyzer_->finalize();
+    if (package_)
+        leaveDurationToEssence(*package_);
+    return result;
 }
 
 bool WatchedAnalyzer::setMetadata(
@@ -209,7 +229,9 @@ std::uint8_t WatchedAnalyzer::silentByte() const
     constexpr std::uint8_t A_LAW_SILENCE = 0xD5, UNSIGNED_SILENCE = 0x80;
     if (RP224UniversalLabels::essenceContainerInfo(universalLabel()).essenceKind == RP224UniversalLabels::ESSENCE_ALAW)
         return A_LAW_SILENCE;
-    auto const* const descriptor = package_ ? fileDescriptorForTrack(*package_, trackID_) : nullptr;
+    GenericDescriptor const* descriptor = package_ ? package_->descriptor() : nullptr;
+    if (dynamic_cast<MultipleDescriptor const*>(descriptor)) // The only track of an OP-Atom file gets another ID.
+        descriptor = fileDescriptorForTrack(*package_, trackID_);
     auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
     return sound && sound->quantizationBits() && sound->quantizationBits()->value() <= 8 ? UNSIGNED_SILENCE : 0;
 }

@@ -100,7 +100,8 @@ TEST_F(Converting, MakesOneFileOrAFileForEachTrack)
     ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=30000/1001 -frames:v 3 -c:v dnxhd -threads 1 -b:v 110M -pix_fmt yuv422p "
            "-f dnxhd",
         L"pictures.vc3");
-    ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2 -f lavfi -i sine=r=48000:d=0.05 -map 0 left.wav -map 1", L"right.wav");
+    ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2 -f lavfi -i sine=r=48000:d=0.05 -map 0 left.wav -map 1 -write_bext 1",
+        L"right.wav");
     {
         Jobs::Rate const rate{30000, 1001}; // Many streams do not tell it.
         auto const notes = Jobs::wrap(
@@ -140,6 +141,17 @@ TEST_F(Converting, MakesOneFileOrAFileForEachTrack)
         for (auto const& [track, duration] : {std::pair(1, 9600), std::pair(2, 4805), std::pair(3, 3)})
             EXPECT_EQ(programme.track(track)->sequence()->duration()->value(), duration) << track;
     }
+}
+
+TEST_F(Converting, FillsUpSoundOf8BitsWithItsOwnSilence)
+{
+    ffmpeg("-f lavfi -i sine=r=48000:d=0.04 " + pictures(3) + "-c:v mpeg2video pictures.m2v -c:a pcm_u8", L"sound.wav");
+    wrapAsOPAtom({{L"m2v", openFile(L"pictures.m2v"), L"pictures.mxf"}, {L"wav", openFile(L"sound.wav"), L"sound.mxf"}},
+        {}, 25, dictionary)
+        .clear();
+    OpenFile const file(L"sound.mxf");
+    std::string const samples = joinedBytes(tracksOf(*file.essence()).at(0));
+    EXPECT_TRUE(samples.substr(1920) == std::string(2 * 1920, '\x80'));
 }
 
 TEST_F(Converting, JoinsPicturesOnlyWhenAllAreThereAndAlike)
