@@ -13,7 +13,10 @@ namespace Jobs {
 using namespace Quorvel;
 using namespace Quorvel::GenericContainer;
 
-std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
+namespace {
+
+/// Returns a reader of the headers at the start of a stream, which stays there.
+Wave::WaveExtendedReader headersOf(DataIO::SliceReader& stream)
 {
     constexpr std::uint64_t SEARCHED_BYTES = 65536;
     DataIO::Chain start;
@@ -22,14 +25,26 @@ std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
     copy->write(start.makeSlice(0, start.size()));
     copy->close();
     stream.unget(start);
+    return Wave::WaveExtendedReader(copy);
+}
 
-    Wave::WaveExtendedReader wave(copy);
+/// Returns false where the headers are damaged. The analyzer says what is wrong.
+bool canRead(Wave::WaveExtendedReader& headers)
+{
     try {
-        if (!wave.preload() || !wave.hasBExtInfo())
-            return std::nullopt;
+        return headers.preload();
     } catch (Exceptions::NotEnoughData const&) {
-        return std::nullopt; // The analyzer says what is wrong.
+        return false;
     }
+}
+
+} // namespace
+
+std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
+{
+    auto wave = headersOf(stream);
+    if (!canRead(wave) || !wave.hasBExtInfo())
+        return std::nullopt;
     std::uint64_t const samples = std::uint64_t{wave.bextTimeReferenceHigh()} << 32 | wave.bextTimeReferenceLow();
     std::uint64_t const samplesInADay = std::uint64_t{wave.samplesPerSecond()} * 86400;
     if (samples == 0 || samples >= samplesInADay)
@@ -39,6 +54,9 @@ std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
 
 WaveLength::WaveLength(DataIO::SliceReader& stream)
 {
+    auto wave = headersOf(stream);
+    if (canRead(wave) && wave.totalDataChunkLength() == Essence::Wave::UNKNOWN_CHUNK_SIZE)
+        return; // A recorder that was stopped may leave the sizes of an empty file.
     constexpr int RIFF_HEADER_SIZE = 8, SIZE_OFFSET = 4;
     DataIO::Chain header;
     stream.read(RIFF_HEADER_SIZE, header);

@@ -5,6 +5,7 @@
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
+#include <Support/Riff.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gmock/gmock.h>
@@ -177,6 +178,10 @@ TEST_F(Converting, TellsWhatIsMissingOrLeftOut)
     ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.1", L"sound.wav");
     auto const whole = readFile(L"sound.wav");
     writeFile(L"cut.wav", {whole.begin(), whole.end() - 5000});
+    std::string stopped = readString(L"sound.wav"); // A recorder has left the sizes of an empty file.
+    std::size_t const headerSize = stopped.size() - 9600;
+    stopped.replace(4, 4, le32(headerSize - 8)).replace(headerSize - 4, 4, le32(0));
+    writeString(L"stopped.wav", stopped);
     for (auto const& [kind, startOfPicture] : {std::pair(L"m2v", std::array<std::uint8_t, 4>{0, 0, 1, 0}),
              std::pair(L"h264", std::array<std::uint8_t, 4>{0, 0, 1, 0x41})}) {
         auto stream = readFile(std::wstring(L"pictures.") + kind);
@@ -189,16 +194,17 @@ TEST_F(Converting, TellsWhatIsMissingOrLeftOut)
     struct {
         wchar_t const* kind;
         std::vector<std::wstring> files;
-        char const* note;
+        testing::Matcher<Jobs::Notes> notes;
     } const rows[]{
-        {L"m2v", {L"hole.m2v"}, "Pictures are missing 0."},
-        {L"h264", {L"hole.h264"}, "Pictures are missing 0."},
-        {L"wav", {L"cut.wav"}, "The WAVE file is cut short. It lacks 5000 bytes."},
-        {L"wav", {L"sound.wav", L"sound.wav"}, "Behind the end of the WAVE file come "},
+        {L"m2v", {L"hole.m2v"}, ElementsAre(StartsWith("Pictures are missing 0."))},
+        {L"h264", {L"hole.h264"}, ElementsAre(StartsWith("Pictures are missing 0."))},
+        {L"wav", {L"cut.wav"}, ElementsAre("The WAVE file is cut short. It lacks 5000 bytes.")},
+        {L"wav", {L"sound.wav", L"sound.wav"}, ElementsAre(StartsWith("Behind the end of the WAVE file come "))},
+        {L"wav", {L"stopped.wav"}, IsEmpty()},
     };
     for (auto const& row : rows) {
         auto const analyzer = analyzerOf(row.kind, Jobs::openFiles(row.files), 25);
-        EXPECT_THAT(wrap({analyzer}, L"clip.mxf", dictionary), ElementsAre(StartsWith(row.note)));
+        EXPECT_THAT(wrap({analyzer}, L"clip.mxf", dictionary), row.notes) << Utils::wstringToString(row.files[0]);
     }
 }
 
