@@ -426,12 +426,45 @@ WrapOptions complete(WrapOptions options, Tracks const& tracks)
     return options;
 }
 
-/// Throws when pictures are missing in a file of that duration, and tells of all else that differs from the input.
-Notes compare(WatchedAnalyzer& track, std::string const& name, Seconds const& duration, WrapOptions const& options)
+/// The packages that tell when a track starts and how long it lasts.
+struct WrittenFile {
+    MaterialPackage const& programme;
+    GenericPackage const& essence;
+};
+
+/// Returns how long after the start of a programme a time of day comes. It is negative for one before.
+Seconds delayOf(Seconds const& timeOfDay, Utils::TimeCode const& start, Seconds const& rate)
 {
-    Notes notes;
+    // Without drop frame, a day of timecode is longer than one of the clock where the rate is no whole number.
+    Seconds const day = start.dropFrame() ? Seconds(86400) : Seconds(86400LL * start.frameRate()) / rate;
+    Seconds const delay = timeOfDay - Seconds(start.toFrameCounter()) / rate;
+    if (delay > day / 2)
+        return delay - day;
+    return delay < -day / 2 ? delay + day : delay;
+}
+
+/// Tells where sound was recorded at another time than that at which its file starts.
+Notes compareStart(WatchedAnalyzer const& track, std::string const& name, MaterialPackage const& programme)
+{
+    if (!track.timeOfDay())
+        return {};
+    Utils::TimeCode const start = startTimecode(programme);
+    Seconds const rate(getTimecodeTrack(programme)->editRate()->value());
+    Seconds const delay = delayOf(*track.timeOfDay(), start, rate);
+    Seconds const distance = std::max(delay, -delay);
+    Seconds const tolerance = start.dropFrame() ? Seconds(1, 10) : 1 / rate; // Drop frame strays so far in a day.
+    if (distance < tolerance)
+        return {};
+    return {name + " was recorded " + inSeconds(distance) + (delay > 0 ? " after" : " before") +
+            " the start of the file, but begins with it."};
+}
+
+/// Throws when pictures are missing in a file, and tells of all else that differs from the input.
+Notes compare(WatchedAnalyzer& track, std::string const& name, WrittenFile const& file, WrapOptions const& options)
+{
+    Notes notes = compareStart(track, name, file.programme);
     Seconds const editUnit = 1 / Seconds(options.rate);
-    Seconds const missing = duration - track.essenceSeconds();
+    Seconds const missing = packageDurationInSeconds(file.essence) - track.essenceSeconds();
     bool const goesOn = track.hadMore() || -missing >= editUnit;
     if (hasPictures(track) && (goesOn || missing >= editUnit))
         throw std::runtime_error(name + " has not arrived as a whole.");
@@ -447,12 +480,12 @@ Notes compare(WatchedAnalyzer& track, std::string const& name, Seconds const& du
     return notes;
 }
 
-/// Compares all tracks with files of these durations.
-Notes compare(Tracks const& tracks, std::vector<Seconds> const& durations, WrapOptions const& options)
+/// Compares all tracks with the files that they are in.
+Notes compare(Tracks const& tracks, std::vector<WrittenFile> const& files, WrapOptions const& options)
 {
     Notes notes;
     for (std::size_t i = 0; i < tracks.watched.size(); ++i)
-        notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), durations[i], options));
+        notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), files[i], options));
     auto const jump = tracks.watched.empty() ? std::nullopt : tracks.watched[0]->timecodeJump();
     if (jump && !options.keepsTimecodeJumps)
         notes.push_back(
@@ -475,8 +508,8 @@ Notes wrap(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dicti
     WrapOptions const known = complete(options, tracks);
     HeaderMetadata const metadata = wrapInto(tracks.analyzers, sink, dictionary, known);
     checkWrapping(tracks, known.layout);
-    Seconds const duration = packageDurationInSeconds(materialPackageOf(metadata.get()));
-    return compare(tracks, std::vector(tracks.watched.size(), duration), known);
+    MaterialPackage const& programme = materialPackageOf(metadata.get());
+    return compare(tracks, std::vector(tracks.watched.size(), WrittenFile{programme, programme}), known);
 }
 
 Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary,
@@ -509,10 +542,10 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
 
     std::deque<OutputFile> files;
     std::deque<Writer> writers;
-    std::vector<SourcePackage const*> sources;
+    std::vector<WrittenFile> written;
     for (std::size_t i = 0; i < atoms.size(); ++i) {
         files.emplace_back(atoms[i].output, options.file.isLive);
-        sources.push_back(newFiles[i].source);
+        written.push_back({materialPackageOf(newFiles[i].metadata.get()), *newFiles[i].source});
         writers.emplace_back(std::move(newFiles[i]), files[i].sink(), known.file);
     }
     for (bool const isPicture : {true, false}) // The sound is filled up to the end of the pictures.
@@ -522,10 +555,7 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
     for (Writer& writer : writers) // Each file also has the durations of the others.
         writer.close();
 
-    std::vector<Seconds> durations;
-    for (SourcePackage const* const source : sources)
-        durations.push_back(packageDurationInSeconds(*source));
-    Notes notes = compare(tracks, durations, known);
+    Notes notes = compare(tracks, written, known);
     for (OutputFile& file : files)
         file.finish();
     return notes;

@@ -240,10 +240,38 @@ TEST_F(Converting, StartsAtTheSameTimeOfDayAtEachRate)
     EXPECT_EQ(outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame% '" + files), expected + "\n");
 }
 
+TEST_F(Converting, TellsOfSoundThatWasRecordedAtAnotherTime)
+{
+    struct {
+        int recorded; // in seconds from midnight
+        Rate rate;
+        TimeCode start;
+        testing::Matcher<Jobs::Notes> notes;
+    } const rows[]{
+        {36000, 25, {25, 10, 0, 0, 0, false, false}, IsEmpty()},
+        {36001, 25, {25, 9, 59, 59, 13, false, false}, ElementsAre(StartsWith("Track 1 was recorded 1.48 s after"))},
+        {86399, 25, {25, 0, 0, 1, 0, false, false}, ElementsAre(StartsWith("Track 1 was recorded 2.00 s before"))},
+        {1, {24000, 1001}, {24, 23, 59, 59, 0, false, false},
+            ElementsAre(StartsWith("Track 1 was recorded 2.00 s after"))},
+        {72000, {30000, 1001}, {30, 20, 0, 0, 0, /*dropFrame*/ true, false}, IsEmpty()},
+    };
+    auto const fileOf = [](auto const& row) { return std::to_wstring(row.recorded) + L".wav"; };
+    std::string command = "ffmpeg -v error -f lavfi -i sine=r=8000:d=0.1";
+    for (auto const& row : rows)
+        command += " -write_bext 1 -metadata time_reference=" + std::to_string(row.recorded * 8000) + " " +
+                   shellWord(fileOf(row));
+    outputOf(command);
+    for (auto const& row : rows) {
+        auto const sound = openFile(fileOf(row).c_str());
+        EXPECT_THAT(wrapAsOPAtom(L"wav", sound, row.start, row.rate, L"clip.mxf", dictionary), row.notes);
+    }
+}
+
 TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
 {
     ffmpeg("-f lavfi -i testsrc2=s=720x480:r=30000/1001 -frames:v 2 -aspect 4:3 -c:v mpeg2video -timecode 00:00:01:00 "
-           "pictures.m2v -frames:v 2 -c:v prores_ks -pix_fmt yuv422p10 -f rawvideo",
+           "pictures.m2v -frames:v 2 -pix_fmt yuv411p pictures.dv -frames:v 2 -c:v prores_ks -pix_fmt yuv422p10 -f "
+           "rawvideo",
         L"pictures.prores");
     Rate const rate(30000, 1001);
     Jobs::WrapOptions const options{.describe = [](auto& source) {
