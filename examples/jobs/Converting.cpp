@@ -250,16 +250,24 @@ bool isXYZ(GenericPictureEssenceDescriptor const& pictures)
     return first == Component::COLOR_X || first == Component::NON_CO_SITED_LUMA;
 }
 
+/// Tells whether the analyzer has taken a transfer characteristic for granted, as those of VC-3 and DV do. A stream
+/// that tells it also tells other colours.
+bool hasGuessedTransferCharacteristic(GenericPictureEssenceDescriptor const& pictures)
+{
+    return pictures.captureGamma() && !pictures.colorPrimaries() && !pictures.codingEquations();
+}
+
 void describe(GenericPictureEssenceDescriptor& pictures, PictureDefaults const& defaults)
 {
     if (auto const* const ratio = pictures.aspectRatio(); !ratio || ratio->numerator() == 0)
         pictures.aspectRatio(&defaults.aspectRatio);
     if (isXYZ(pictures) && defaults.colorPrimaries == ColorPrimariesULs::itu709())
         return; // These are not the colours of XYZ.
+    bool const isSpecial = defaults.transferCharacteristic != TransferCharacteristicsULs::itu709();
+    if (!pictures.captureGamma() || (isSpecial && hasGuessedTransferCharacteristic(pictures)))
+        pictures.captureGamma(&defaults.transferCharacteristic);
     if (!pictures.colorPrimaries())
         pictures.colorPrimaries(&defaults.colorPrimaries);
-    if (!pictures.captureGamma())
-        pictures.captureGamma(&defaults.transferCharacteristic);
     if (!pictures.codingEquations() && !dynamic_cast<RGBAEssenceDescriptor const*>(&pictures))
         pictures.codingEquations(&defaults.codingEquations);
 }

@@ -289,6 +289,16 @@ TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
         EXPECT_EQ(outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame% ' clip.mxf"), "01:00:58:00 01:00:58:00 \n")
             << "Both packages have the timecode as it was given, without drop frame.";
     }
+
+    using namespace Metadata::Structural;
+    Jobs::WrapOptions const hdr{.describe = [](auto& source) {
+        Jobs::describePictures(source, {.colorPrimaries = ColorPrimariesULs::itu2020(),
+                                           .transferCharacteristic = TransferCharacteristicsULs::st2084(),
+                                           .codingEquations = CodingEquationsULs::itu2020_ncl()});
+    }};
+    wrap({analyzerOf(L"dv", openFile(L"pictures.dv"), rate)}, L"clip.mxf", dictionary, hdr).clear();
+    EXPECT_EQ(outputOf("mediainfo --Inform='Video;%colour_primaries%, %transfer_characteristics%' clip.mxf"),
+        "BT.2020, PQ\n");
 }
 
 } // namespace
