@@ -49,11 +49,17 @@ std::string textOf(std::vector<Metadata::MetadataSet const*> const& sets, Types:
     return {};
 }
 
-std::string codingHistoryOf(TimelineTrack const& track)
+/// Returns the package that describes the WAVE file itself, or null. Only those with a coding history have one.
+SourcePackage const* originalOf(TimelineTrack const& track)
 {
     auto const* const clip = sourceClipOf(track);
-    auto const* const source = clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
-    auto const* const wave = source ? dynamic_cast<WAVEAudioPhysicalDescriptor const*>(source->descriptor()) : nullptr;
+    return clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
+}
+
+std::string codingHistoryOf(SourcePackage const* original)
+{
+    auto const* const wave =
+        original ? dynamic_cast<WAVEAudioPhysicalDescriptor const*>(original->descriptor()) : nullptr;
     return wave && wave->codingHistory() ? Utils::wstringToString(wave->codingHistory()->value()) : std::string();
 }
 
@@ -110,7 +116,8 @@ std::string broadcastExtensionOf(SourcePackage const& package, TimelineTrack con
     body.add(textOf(sets, organisationMainName()), 32);
     body.add(textOf(sets, clipNumber()), 32);
     char created[32] = {};
-    if (Types::Timestamp const* const date = package.packageCreationDate())
+    SourcePackage const* const original = originalOf(track); // The tracks of a file share the date of `package`.
+    if (Types::Timestamp const* const date = (original ? *original : package).packageCreationDate())
         std::snprintf(created, sizeof created, "%04u-%02u-%02u%02u:%02u:%02u", date->year(), date->month(), date->day(),
             date->hour(), date->minute(), date->second());
     body.add(created, 18);
@@ -119,7 +126,7 @@ std::string broadcastExtensionOf(SourcePackage const& package, TimelineTrack con
     std::uint8_t const* const umid = package.packageUID() ? package.packageUID()->rawBuffer() : nullptr;
     body.add(umid ? std::string(umid, umid + 32) : std::string(), 64);
     body.add({}, 190);
-    return body.bytes + codingHistoryOf(track);
+    return body.bytes + codingHistoryOf(original);
 }
 
 BroadcastWriter::BroadcastWriter(DataIO::DataSink& sink, std::uint16_t bitsPerSample, std::uint32_t samplesPerSecond,

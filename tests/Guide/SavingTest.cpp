@@ -105,19 +105,22 @@ TEST_F(Saving, KeepsWhatWaveFilesSay)
         unsigned const frameSize = bits / 8;
         std::string const format =
             le16(formatTag) + le16(1) + le32(48000) + le32(48000 * frameSize) + le16(frameSize) + le16(bits);
-        return chunk("RIFF", "WAVE" + chunk("fmt ", format) + extension + chunk("data", std::string(9600, 'x')));
+        return chunk(
+            "RIFF", "WAVE" + chunk("fmt ", format) + extension + chunk("data", std::string(5760 * frameSize, 'x')));
     };
     std::uint64_t const start = 48000 * 3723; // This is 01:02:03.
-    std::string const broadcast = text("Take 1", 256) + text("Me", 32) + text("Ref 7", 32) + "2015-06-3014:05:09" +
-                                  le32(start) + le32(0) + le16(1) + text("\6\x0A\x2B\x34", 64) + text("", 190) +
-                                  "A=PCM";
-    for (std::string const& input : {wave(1, 16, chunk("bext", broadcast)), wave(6, 8, "")}) {
-        writeString(folder_ / L"input.wav", input);
-        Jobs::Analyzer const sound = Jobs::analyzerOf(L"wav", Jobs::openFile((folder_ / L"input.wav").c_str()), 25);
-        EXPECT_THAT(save(wrap({sound}, L"clip.mxf")), IsEmpty());
-        EXPECT_EQ(readString(saved_ + L"/clip-1.wav"), input);
-        fs::remove_all(saved_);
-    }
+    auto const broadcast = [&](char const* title, char const* date) {
+        return chunk("bext", text(title, 256) + text("Me", 32) + text("Ref 7", 32) + date + le32(start) + le32(0) +
+                                 le16(1) + text("\6\x0A\x2B\x34", 64) + text("", 190) + "A=PCM");
+    };
+    std::string const inputs[]{wave(1, 16, broadcast("Take 1", "2015-06-3014:05:09")), wave(6, 8, ""),
+        wave(1, 16, broadcast("Take 2", "2015-07-0110:00:00"))};
+    std::vector<Jobs::Analyzer> sounds;
+    for (std::string const& input : inputs)
+        sounds.push_back(Jobs::analyzerOf(L"wav", pieces({input}), 25));
+    EXPECT_THAT(save(wrap(sounds, L"clip.mxf")), IsEmpty());
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(readString(saved_ + L"/clip-" + std::to_wstring(i + 1) + L".wav") == inputs[i]) << i;
 }
 
 TEST_F(Saving, KeepsCaptionsAtTheirFrames)
