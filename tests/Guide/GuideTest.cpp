@@ -11,6 +11,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <stdexcept>
 #include <string>
@@ -60,7 +61,8 @@ TEST_F(Guide, TakesNoOtherFileForOneWhoseNameIsNoText)
     auto const before = std::filesystem::current_path();
     std::filesystem::create_directory(Utils::wstringToString(folder_ / L"folder") + "\xFF");
     std::filesystem::current_path(Utils::wstringToString(folder_ / L"folder") + "\xFF");
-    EXPECT_THROW(Jobs::OutputFile(L"film.mxf"), std::range_error) << "The file would stand beside the folder.";
+    std::ofstream("film.mxf").close();
+    EXPECT_THROW(Jobs::OutputFile(L"film.mxf"), std::range_error) << "The new file would stand beside the folder.";
     std::filesystem::current_path(before);
 }
 
