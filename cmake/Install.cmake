@@ -4,6 +4,7 @@ include(CMakePackageConfigHelpers)
 install(TARGETS quorvel EXPORT QuorvelTargets)
 install(DIRECTORY include/Quorvel DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 install(DIRECTORY docs examples DESTINATION ${CMAKE_INSTALL_DATADIR}/quorvel)
+install(FILES README.md DESTINATION ${CMAKE_INSTALL_DATADIR}/quorvel)
 
 install(EXPORT QuorvelTargets NAMESPACE Quorvel:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Quorvel)
 set(DICTIONARY ${CMAKE_INSTALL_DATADIR}/quorvel/mxf.bin)

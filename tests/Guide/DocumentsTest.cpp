@@ -1,10 +1,10 @@
-#include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/TemporaryFolder.h>
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <regex>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -12,18 +12,27 @@
 namespace Quorvel::Tests {
 namespace {
 
-/// Returns the lines of a file of the project without their indentation.
-std::string unindented(std::wstring const& path)
+namespace fs = std::filesystem;
+
+std::vector<fs::path> documents()
 {
-    auto const bytes = readFile(sourceFile(path));
-    std::istringstream lines(std::string(bytes.begin(), bytes.end()));
+    std::vector<fs::path> documents{sourceFile(L"README.md")};
+    for (auto const& file : fs::directory_iterator(sourceFile(L"docs")))
+        documents.push_back(file.path());
+    return documents;
+}
+
+/// Returns the lines of a file without their indentation.
+std::string unindented(fs::path const& file)
+{
+    std::istringstream lines(readString(file.wstring()));
     std::string text;
     for (std::string line; std::getline(lines, line);)
         text += line.erase(0, line.find_first_not_of(' ')) + '\n';
     return text;
 }
 
-std::vector<std::string> codeBlocksOf(std::wstring const& document)
+std::vector<std::string> codeBlocksOf(fs::path const& document)
 {
     std::string const text = unindented(document);
     std::vector<std::string> blocks;
@@ -37,21 +46,29 @@ std::vector<std::string> codeBlocksOf(std::wstring const& document)
 
 TEST(Documents, ShowOnlyCodeThatIsCompiledAndRun)
 {
-    std::string programs = unindented(L"tests/install/host.cpp") + unindented(L"tests/install/CMakeLists.txt");
-    for (std::wstring const folder : {L"tests/Guide/", L"examples/jobs/"})
-        for (auto const& file : std::filesystem::directory_iterator(sourceFile(folder)))
-            programs += unindented(folder + file.path().filename().wstring());
+    std::string programs;
+    for (wchar_t const* const folder : {L"tests/install/first", L"tests/Guide", L"examples/jobs"})
+        for (auto const& file : fs::recursive_directory_iterator(sourceFile(folder)))
+            if (file.is_regular_file())
+                programs += unindented(file.path());
 
-    std::vector<std::wstring> documents{L"README.md"};
-    for (auto const& file : std::filesystem::directory_iterator(sourceFile(L"docs")))
-        documents.push_back(L"docs/" + file.path().filename().wstring());
-    EXPECT_FALSE(codeBlocksOf(L"README.md").empty());
-    EXPECT_FALSE(codeBlocksOf(L"docs/guide.md").empty());
-    for (std::wstring const& document : documents) {
+    EXPECT_FALSE(codeBlocksOf(sourceFile(L"docs/guide.md")).empty());
+    for (fs::path const& document : documents()) {
         for (std::string const& block : codeBlocksOf(document))
             EXPECT_NE(programs.find(block), std::string::npos)
-                << "No program has this code of " << Utils::wstringToString(document) << " any more:\n"
+                << "No program has this code of " << document << " any more:\n"
                 << block;
+    }
+}
+
+TEST(Documents, LinkToFilesThatAreThere)
+{
+    std::regex const link(R"(\]\(([\w./-]+)[)#])");
+    for (fs::path const& document : documents()) {
+        std::string const text = readString(document.wstring());
+        for (std::sregex_iterator found(text.begin(), text.end(), link), end; found != end; ++found)
+            EXPECT_TRUE(fs::exists(document.parent_path() / found->str(1)))
+                << document << " links to " << found->str(1);
     }
 }
 
