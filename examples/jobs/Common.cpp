@@ -35,6 +35,24 @@ Application::Application(
 {
 }
 
+void patiently(FileOptions const& options, std::function<void()> const& action)
+{
+    for (;;) {
+        try {
+            return action();
+        } catch (Exceptions::IOError const& failure) {
+            if (!options.triesAgain || !options.triesAgain(failure))
+                throw;
+        }
+    }
+}
+
+void flush(DataIO::File::FileDataSink& sink)
+{
+    if (!sink.flush()) // A file server may tell only now that it is full.
+        throw std::system_error(errno, std::generic_category());
+}
+
 std::wstring pathOf(std::string const& name)
 {
     std::wstring path = Utils::stringToWstring(name); // This ends at the first byte that is no UTF-8.
@@ -127,12 +145,12 @@ fs::path unfinishedName(fs::path const& path, bool isLive)
 
 } // namespace
 
-OutputFile::OutputFile(std::wstring const& path, bool isLive)
+OutputFile::OutputFile(std::wstring const& path, FileOptions const& options)
     : path_(fs::weakly_canonical(Utils::wstringToString(path))), // A link stays one.
-      unfinished_(unfinishedName(path_, isLive))
+      unfinished_(unfinishedName(path_, options.isLive))
 {
     constexpr int BUFFER_SIZE = 128 * 1024;
-    sink_.emplace(unfinishedPath().c_str(), false, BUFFER_SIZE);
+    patiently(options, [&] { sink_.emplace(unfinishedPath().c_str(), false, BUFFER_SIZE); });
 }
 
 OutputFile::~OutputFile()
@@ -147,8 +165,7 @@ std::wstring OutputFile::unfinishedPath() const { return pathOf(unfinished_.stri
 
 void OutputFile::finish()
 {
-    if (!sink_->flush()) // A file server may tell only now that it is full.
-        throw std::system_error(errno, std::generic_category());
+    flush(*sink_);
     if (unfinished_ != path_)
         fs::rename(unfinished_, path_);
     isFinished_ = true;

@@ -63,8 +63,8 @@ struct FileOptions {
     /// With true the file has its name from the start, so that players can follow it, and a failure leaves what there
     /// is. Recordings need that.
     bool isLive = false;
-    /// Is asked when the disk has refused some bytes, and may free space. With true they are written again. On NFS all
-    /// further calls fail as well.
+    /// Is asked when the disk has refused a new file or some bytes, and may free space. With true they are written
+    /// again. On NFS all further calls fail as well.
     std::function<bool(Quorvel::Exceptions::IOError const&)> triesAgain = nullptr;
     /// The header metadata may grow by so many bytes while the essence is written, and in a later edit.
     std::uint64_t spareBytes = 4096;
@@ -73,6 +73,12 @@ struct FileOptions {
     /// Gets the creator before it writes, to add documents in generic streams, for example.
     std::function<void(Quorvel::MXFIO::Creator&)> prepare = nullptr;
 };
+
+/// Calls `action` until the disk does not refuse it any more, for as long as the host wants that.
+void patiently(FileOptions const& options, std::function<void()> const& action);
+
+/// Hands all that was written to the system, and throws when that has not kept it.
+void flush(Quorvel::DataIO::File::FileDataSink& sink);
 
 /// Returns the path by which the library opens a file. Its paths are text, so a name that is no UTF-8 throws
 /// std::range_error. Use this for every name that comes from outside.
@@ -116,7 +122,7 @@ std::string inSeconds(Seconds const& time);
 /// failure leaves nothing behind. A live one has its name from the start, and stays.
 class OutputFile {
 public:
-    explicit OutputFile(std::wstring const& path, bool isLive = false);
+    explicit OutputFile(std::wstring const& path, FileOptions const& options = {});
     OutputFile(OutputFile const&) = delete;
     OutputFile& operator=(OutputFile const&) = delete;
     ~OutputFile();

@@ -349,7 +349,7 @@ Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
         if (options_.file.prepare)
             options_.file.prepare(creator);
     };
-    OutputFile file(output, fileOptions.isLive);
+    OutputFile file(output, fileOptions);
     writeContainer(
         builder->metadata(), [&] { builder->update(); }, std::move(container), SECONDS_PER_PARTITION, file.sink(),
         fileOptions);

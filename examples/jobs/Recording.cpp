@@ -309,6 +309,8 @@ void Recorder::throwFailure()
 
 Notes Recorder::stop(std::chrono::milliseconds patience)
 {
+    if (std::this_thread::get_id() == writer_.get_id())
+        throw std::logic_error("The recorder cannot be stopped by a function that it waits for.");
     std::unique_lock lock(mutex_);
     isEnding_ = true;
     changed_.notify_all();

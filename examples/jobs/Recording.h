@@ -62,6 +62,7 @@ public:
     /// Ends the recording with the last picture, and returns when all files are closed. Sound and data that are late
     /// may still be added: this goes on waiting as long as some come within `patience`. What is missing then is filled
     /// up, and the notes tell of it. Throws what has kept a file from being whole; call it again then for the notes.
+    /// Functions that the recorder calls while it writes, such as `triesAgain`, cannot stop it: this throws there.
     Notes stop(std::chrono::milliseconds patience = std::chrono::seconds(2));
 
 private:

@@ -308,6 +308,8 @@ Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& sound
         tracks.push_back(sound);
     Notes notes = wrap(tracks, output, dictionary, known);
     notes.append(compare(soundFiles, watched.essenceSeconds(), rate));
+    if (!start.isDefined()) // The system items count up from the first timecode of the pictures.
+        notes.append(watched.timecodeNotes());
     return notes;
 }
 

@@ -130,6 +130,13 @@ void WatchedAnalyzer::followTimecode(Utils::TimeCode const& timecode)
         timecodeJump_ = essenceSeconds_;
 }
 
+Notes WatchedAnalyzer::timecodeNotes() const
+{
+    if (!timecodeJump_)
+        return {};
+    return {"The timecode jumps " + inSeconds(*timecodeJump_) + " behind its start. That of the file runs on evenly."};
+}
+
 bool WatchedAnalyzer::done()
 {
     return watch([&] { return analyzer_->done(); }) && !othersGoOn();

@@ -23,8 +23,7 @@ public:
 };
 
 /// Hands on the edit units of an analyzer and keeps account of them, so that a job knows whether all essence has
-/// arrived. Sound and data that end early can be filled up to the end of others. System items are not watched, since
-/// the container makes them itself.
+/// arrived. Sound and data that end early can be filled up to the end of others.
 class WatchedAnalyzer final : public Quorvel::GenericContainer::EssenceAnalyzer {
 public:
     /// `stream` is what the analyzer reads, if that has nothing but essence. It tells whether some was left out.
@@ -62,8 +61,8 @@ public:
     /// Is called when the essence has ended. Returns what the analyzer and its stream have to tell, if they are
     /// `Noting`.
     Notes notes();
-    /// Returns the first time at which the timecode of the essence does not follow from that before.
-    std::optional<Seconds> const& timecodeJump() const { return timecodeJump_; }
+    /// Tells where the timecode of the essence first jumps, for a file whose own timecode does not.
+    Notes timecodeNotes() const;
 
     bool nextEditUnit(Quorvel::GenericContainer::EditUnit& unit) override;
     bool done() override;

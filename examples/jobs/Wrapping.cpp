@@ -146,12 +146,12 @@ Container makeContainer(
     return wrapper.commit();
 }
 
-/// Tells whether the container has found a timecode in the system items, or else in the essence that was added first.
-bool hasTimecode(std::vector<Analyzer> const& analyzers)
+/// Returns the analyzer whose timecode the container takes: that of the system items, or else the first one.
+EssenceAnalyzer& timecodeSourceOf(std::vector<Analyzer> const& analyzers)
 {
     auto const system = std::find_if(analyzers.begin(), analyzers.end(),
         [](Analyzer const& analyzer) { return analyzer->essenceAnalyzerType() == EssenceAnalyzer::System; });
-    return (system == analyzers.end() ? analyzers.front() : *system)->currentTimeCode().isDefined();
+    return system == analyzers.end() ? *analyzers.front() : **system;
 }
 
 /// A content package has its pictures first, but the TrackIDs follow the order in which the analyzers were added.
@@ -188,7 +188,7 @@ SourcePackage& prepareEssence(
     file.container = makeContainer(file.metadata, analyzers, options);
     SourcePackage& source = *file.container->sourcePackage();
     file.source = &source;
-    if (!hasTimecode(analyzers))
+    if (!timecodeSourceOf(analyzers).currentTimeCode().isDefined())
         startAt(source, start);
     if (options.describe)
         options.describe(source);
@@ -259,7 +259,7 @@ public:
     {
         update_();
         while (creator_.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the essence has ended.
-            patiently([&] { creator_.writeUnit(/*closed*/ false); });
+            patiently(options_, [&] { creator_.writeUnit(/*closed*/ false); });
     }
 
     /// Writes the footer, the lengths of clips, and each partition once more.
@@ -267,13 +267,13 @@ public:
     {
         update_(); // The material package gets its durations now.
         checkCompleteness(*metadata_, options_.mayBeIncomplete);
-        patiently([&] { creator_.writeUnit(/*closed*/ true); });
+        patiently(options_, [&] { creator_.writeUnit(/*closed*/ true); });
         auto* const sink = dynamic_cast<DataIO::RandomAccessDataSink*>(&sink_);
         if (!sink)
             return;
-        patiently([&] { creator_.finishWork(*sink); });
+        patiently(options_, [&] { creator_.finishWork(*sink); });
         for (auto const& [offset, record] : creator_.partitionPacks())
-            patiently([&, offset = offset] {
+            patiently(options_, [&, offset = offset] {
                 sink->seek(creator_.startOffset() + offset);
                 if (!creator_.updatePartition(offset, /*closed*/ true))
                     throw std::runtime_error("The header metadata has outgrown its space.");
@@ -281,20 +281,6 @@ public:
     }
 
 private:
-    /// Repeats what the disk has refused, for as long as the host wants it.
-    template <typename Action>
-    void patiently(Action action)
-    {
-        for (;;) {
-            try {
-                return action();
-            } catch (Exceptions::IOError const& failure) {
-                if (!options_.triesAgain || !options_.triesAgain(failure))
-                    throw;
-            }
-        }
-    }
-
     HeaderMetadata const metadata_;
     std::function<void()> const update_;
     DataIO::DataSink& sink_;
@@ -320,7 +306,7 @@ void writeContainer(HeaderMetadata const& metadata, std::function<void()> const&
 void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update, Container container,
     Seconds const& secondsPerPartition, wchar_t const* output, FileOptions const& options)
 {
-    OutputFile file(output, options.isLive);
+    OutputFile file(output, options);
     writeContainer(metadata, update, std::move(container), secondsPerPartition, file.sink(), options);
     file.finish();
 }
@@ -358,9 +344,8 @@ Tracks watchAll(std::vector<Analyzer> const& analyzers)
     Tracks tracks;
     for (Analyzer const& analyzer : analyzers) {
         bool const isWatched = dynamic_cast<WatchedAnalyzer*>(analyzer.get());
-        bool const isSystem = analyzer->essenceAnalyzerType() == EssenceAnalyzer::System;
-        tracks.analyzers.push_back(isWatched || isSystem ? analyzer : watch(analyzer, nullptr));
-        if (isSystem)
+        tracks.analyzers.push_back(isWatched ? analyzer : watch(analyzer, nullptr));
+        if (analyzer->essenceAnalyzerType() == EssenceAnalyzer::System)
             continue;
         tracks.watched.push_back(dynamic_cast<WatchedAnalyzer*>(tracks.analyzers.back().get()));
         if (hasPictures(*analyzer))
@@ -486,10 +471,8 @@ Notes compare(Tracks const& tracks, std::vector<WrittenFile> const& files, WrapO
     Notes notes;
     for (std::size_t i = 0; i < tracks.watched.size(); ++i)
         notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), files[i], options));
-    auto const jump = tracks.watched.empty() ? std::nullopt : tracks.watched[0]->timecodeJump();
-    if (jump && !options.keepsTimecodeJumps)
-        notes.push_back(
-            "The timecode jumps " + inSeconds(*jump) + " behind its start. That of the file runs on evenly.");
+    if (!options.keepsTimecodeJumps)
+        notes.append(dynamic_cast<WatchedAnalyzer&>(timecodeSourceOf(tracks.analyzers)).timecodeNotes());
     return notes;
 }
 
@@ -515,7 +498,7 @@ Notes wrap(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dicti
 Notes wrap(std::vector<Analyzer> const& analyzers, wchar_t const* output, Dictionary const& dictionary,
     WrapOptions const& options)
 {
-    OutputFile file(output, options.file.isLive);
+    OutputFile file(output, options.file);
     Notes notes = wrap(analyzers, file.sink(), dictionary, options);
     file.finish();
     return notes;
@@ -544,7 +527,7 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
     std::deque<Writer> writers;
     std::vector<WrittenFile> written;
     for (std::size_t i = 0; i < atoms.size(); ++i) {
-        files.emplace_back(atoms[i].output, options.file.isLive);
+        files.emplace_back(atoms[i].output, options.file);
         written.push_back({materialPackageOf(newFiles[i].metadata.get()), *newFiles[i].source});
         writers.emplace_back(std::move(newFiles[i]), files[i].sink(), known.file);
     }

@@ -233,6 +233,52 @@ TEST_F(MPEG2Recording, StartsAFileWithEachMinuteAndTakesTheTimecodesOfTheCard)
     EXPECT_EQ(Tests::ffprobe("-show_entries format_tags=timecode", file(50)), "10:00:00:00\n");
 }
 
+TEST_F(MPEG2Recording, WaitsUntilTheNextFileCanBeCreated)
+{
+    std::unique_ptr<Jobs::Recorder> recorder;
+    Jobs::RecordingOptions options{.sound = {}};
+    options.wrapping.file.triesAgain = [&](Exceptions::IOError const&) {
+        EXPECT_THROW(std::ignore = recorder->stop(), std::logic_error) << "It would wait for itself.";
+        return std::filesystem::remove(file(20));
+    };
+    recorder = start(options, 20);
+    std::filesystem::create_directory(file(20)); // No file can have this name.
+    for (std::string const& picture : pictures_)
+        recorder->add(0, picture);
+    EXPECT_THAT(recorder->stop(), testing::IsEmpty());
+    EXPECT_TRUE(recorded({file(0), file(20), file(40), file(60), file(80)}).at(0) == joined(pictures_));
+}
+
+/// Supplies the timecodes of a card that loses its input for ten seconds, with the 26th frame.
+class JumpingTimecode : public GenericContainer::TimeCodeProvider {
+public:
+    Utils::TimeCode nextTimeCode() override
+    {
+        long long const frame = frameCount_++;
+        return Utils::TimeCode(25, 10, 0, 0, 0, false, false) + frame + (frame < 25 ? 0 : 250);
+    }
+    void roundedFrameRate(unsigned char) override {}
+
+private:
+    long long frameCount_ = 0;
+};
+
+TEST_F(MPEG2Recording, TellsOnlyOfJumpsInTheTimecodeOfTheCard)
+{
+    Jobs::RecordingOptions options{.sound = {}};
+    options.timecodes = [](long long) {
+        return Templates::SharedPtr<GenericContainer::TimeCodeProvider>(new JumpingTimecode);
+    };
+    auto const recorder = start(options);
+    for (std::string picture : pictures_) {
+        if (std::size_t const gop = picture.find(std::string_view("\0\0\1\xB8", 4)); gop != picture.npos)
+            picture.replace(gop + 4, 3, pictures_[0], pictures_[0].find(std::string_view("\0\0\1\xB8", 4)) + 4, 3);
+        recorder->add(0, picture); // Its own timecode stands still.
+    }
+    EXPECT_THAT(recorder->stop(),
+        testing::ElementsAre("0.mxf: The timecode jumps 1.00 s behind its start. That of the file runs on evenly."));
+}
+
 TEST_F(MPEG2Recording, SaysWhatIsMissing)
 {
     auto const recorder = start({});
