@@ -181,8 +181,7 @@ bool hasFooter(MXFIO::Reader& reader)
 
 Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
 {
-    undoInterrupted(path);
-    DataIO::File::FileDataSource file(path, -1);
+    DataIO::File::FileDataSource file = openWhole(path);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP(); // This tells where the partitions are, so that the essence need not be walked through.
     constexpr std::uint64_t LARGEST_METADATA = 1 << 30; // A damaged file may claim that all of it is metadata.
@@ -283,7 +282,7 @@ Notes copyWithRoom(
     wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room, Change const& change)
 {
     constexpr std::uint64_t LARGEST_GRID = 65536;
-    DataIO::File::FileDataSource file(input, -1);
+    DataIO::File::FileDataSource file = openWhole(input);
     DataIO::File::FileDataSource bytes(input, 0); // The reader moves `file`, so the copy has a source of its own.
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     std::uint64_t const end = bytes.remaining() - (reader.loadRIP() ? reader.rip()->serializedSize() : 0);
@@ -311,7 +310,7 @@ Notes copyWithRoom(
     copyUpTo(end, bytes, copy.sink());
     if (reader.rip())
         indexPack.serialize(copy.sink());
-    copy.sink().flush();
+    flush(copy.sink());
     Notes const notes = change ? edit(copy.unfinishedPath().c_str(), dictionary, change) : Notes();
     copy.finish();
     return notes;
@@ -321,17 +320,25 @@ Notes copyWithRoom(
 
 namespace {
 
+bool isText(Types::SimpleDataType const& value)
+{
+    return dynamic_cast<Types::UTF16String const*>(&value) || dynamic_cast<Types::UTF8String const*>(&value) ||
+           dynamic_cast<Types::ISO7String const*>(&value) || dynamic_cast<Types::ISO8String const*>(&value);
+}
+
 /// Returns the bytes of a value. Of references only their number counts, since an import of XML gives all sets new
-/// identities.
+/// identities. It also ends texts with a zero, which those of some programs do not have.
 std::string bytesOf(Metadata::Element const& element)
 {
     std::string bytes;
     auto const append = [&](Types::SimpleDataType const& value) {
         bytes.append(reinterpret_cast<char const*>(value.rawBuffer()), value.serializedSize());
     };
-    if (auto const* const simple = dynamic_cast<Metadata::SimpleElement const*>(&element))
+    if (auto const* const simple = dynamic_cast<Metadata::SimpleElement const*>(&element)) {
         append(*simple->value());
-    else if (auto const* const list = dynamic_cast<Metadata::CollectionElement const*>(&element))
+        if (isText(*simple->value()))
+            bytes.erase(bytes.find_last_not_of('\0') + 1);
+    } else if (auto const* const list = dynamic_cast<Metadata::CollectionElement const*>(&element))
         for (unsigned int i = 0; i < list->size(); ++i)
             append(list->at(i));
     else if (auto const* const sets = dynamic_cast<Metadata::CollectionReferenceElement const*>(&element))
@@ -412,7 +419,7 @@ namespace {
 /// Tells whether the content packages have system items, as MXF files of most programs do.
 bool hasSystemItems(wchar_t const* path, Dictionary const& dictionary)
 {
-    DataIO::File::FileDataSource file(path, -1);
+    DataIO::File::FileDataSource file = openWhole(path);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP();
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition))

@@ -2,13 +2,10 @@
 
 #include "Common.h"
 
-#include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <stdexcept>
-#include <system_error>
 #include <utility>
 
 namespace Jobs {
@@ -62,8 +59,7 @@ void write(std::wstring const& path, std::vector<Replacement> const& replacement
         sink.seek(replacement.place);
         sink.write((replacement.*bytes).data(), (replacement.*bytes).size());
     }
-    if (!sink.flush()) // A file server may tell only now that it is full.
-        throw std::system_error(errno, std::generic_category());
+    flush(sink);
 }
 
 /// Returns what must be written to have the old bytes again. That is nothing when the file is another one by now.
@@ -91,8 +87,6 @@ std::vector<Replacement> missingOldBytes(std::wstring const& path, std::vector<R
     return missing;
 }
 
-} // namespace
-
 void undoInterrupted(std::wstring const& path)
 {
     std::wstring const undo = undoFile(path);
@@ -101,6 +95,14 @@ void undoInterrupted(std::wstring const& path)
     if (auto const missing = missingOldBytes(path, load(undo)); !missing.empty())
         write(path, missing, &Replacement::before);
     fs::remove(Utils::wstringToString(undo));
+}
+
+} // namespace
+
+DataIO::File::FileDataSource openWhole(std::wstring const& path)
+{
+    undoInterrupted(path);
+    return {path.c_str(), -1};
 }
 
 void overwrite(std::wstring const& path, std::vector<Replacement> const& replacements)

@@ -2,6 +2,8 @@
 
 // Overwrites bytes of a file, all or none.
 
+#include <Quorvel/DataIO/File/FileDataSource.h>
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -19,7 +21,8 @@ struct Replacement {
 /// beside the file has these bytes.
 void overwrite(std::wstring const& path, std::vector<Replacement> const& replacements);
 
-/// Puts the old bytes back if `overwrite` has not come to its end, since the process or the disk had failed.
-void undoInterrupted(std::wstring const& path);
+/// Opens a file that is to be changed or copied as a whole. If `overwrite` has not come to its end there, since the
+/// process or the disk had failed, this puts the old bytes back first.
+Quorvel::DataIO::File::FileDataSource openWhole(std::wstring const& path);
 
 } // namespace Jobs

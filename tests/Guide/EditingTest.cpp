@@ -17,6 +17,8 @@
 
 #include <csignal>
 #include <filesystem>
+#include <functional>
+#include <optional>
 
 namespace Quorvel::Tests {
 namespace {
@@ -84,11 +86,17 @@ TEST_F(Editing, LeavesNothingHalfChangedWhenTheDiskOrTheProcessFails)
         std::signal(SIGXFSZ, SIG_DFL); // ends the process
         static_cast<void>(renameTo(L"Sunrise"));
     };
-    EXPECT_EXIT(renameOnAFullDisk(), testing::KilledBySignal(SIGXFSZ), "");
-    EXPECT_FALSE(readFile(file_) == before);
     Change const failing = [](auto const&) { throw std::runtime_error("No change."); };
-    EXPECT_THROW(static_cast<void>(edit(file_.c_str(), dictionary_, failing)), std::runtime_error);
-    EXPECT_TRUE(readFile(file_) == before) << "The next edit puts the old bytes back.";
+    std::pair<char const*, std::function<void()>> const nextJobs[] = {
+        {"edit", [&] { static_cast<void>(edit(file_.c_str(), dictionary_, failing)); }},
+        {"copy", [&] { static_cast<void>(Jobs::copyWithRoom(file_.c_str(), file_.c_str(), dictionary_, 1, failing)); }},
+    };
+    for (auto const& [name, job] : nextJobs) {
+        EXPECT_EXIT(renameOnAFullDisk(), testing::KilledBySignal(SIGXFSZ), "");
+        EXPECT_FALSE(readFile(file_) == before);
+        EXPECT_THROW(job(), std::runtime_error);
+        EXPECT_TRUE(readFile(file_) == before) << "The next " << name << " puts the old bytes back.";
+    }
 
     {
         FullDisk const disk(BETWEEN_THE_COPIES);
@@ -236,6 +244,13 @@ TEST_F(Editing, MakesRoom)
     EXPECT_THAT(renameTo(longName), IsEmpty());
     EXPECT_EQ(essenceOf(file_), essenceOf(input));
     EXPECT_TRUE(OpenFile(file_).essence()->seek(1));
+
+    std::wstring const copy = folder_ / L"copy.mxf";
+    Jobs::copyWithRoom(file_.c_str(), copy.c_str(), dictionary_);
+    std::optional<FullDisk> disk(std::filesystem::file_size(copy) - 1);
+    Change const freeTheDisk = [&](auto const&) { disk.reset(); };
+    EXPECT_ANY_THROW(static_cast<void>(Jobs::copyWithRoom(file_.c_str(), copy.c_str(), dictionary_, 1, freeTheDisk)))
+        << "The change does not see the end of the file.";
 }
 
 } // namespace

@@ -60,6 +60,13 @@ TEST_F(XML, IsReadByParsersAndByTheLibrary)
 
 TEST_F(XML, NamesTheAuthorOfWhatHasChangedInTheDocument)
 {
+    // Some programs write texts without a zero at the end. The names of the timecode tracks get an "s" in its place.
+    std::string bytes = readString(file_);
+    std::string const end("\0d\0e\0\0", 6);
+    for (std::size_t at = 0; (at = bytes.find(end, at)) != bytes.npos;)
+        bytes[at + 5] = 's';
+    writeString(file_, bytes);
+
     Jobs::saveXML(file_.c_str(), document_.c_str(), dictionary_);
     replaceInDocument("Source Package", "A006");
     wchar_t const *const path = file_.c_str(), *const document = document_.c_str();
