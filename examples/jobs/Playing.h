@@ -27,12 +27,13 @@ public:
 
     /// Gets the bytes of a packet, which may come in pieces. Of PCM these are only the samples that play.
     virtual void take(std::uint32_t trackID, std::uint8_t const* bytes, std::uint64_t size) = 0;
-    /// Ends the packet, and returns false to stop. `position` counts frames from the start, or samples on a track that
-    /// has no frames. A picture with a negative number is not shown, but the decoder needs it for others.
+    /// Ends the packet, and returns false to stop. `position` counts frames from the `start` of `play` on, or samples
+    /// on a track that has no frames. A picture with a negative number is not shown, but the decoder needs it for
+    /// others.
     virtual bool endPacket(std::uint32_t trackID, long long position) = 0;
 
-    /// Tells before each packet when it begins to play, in seconds from the start. Compressed sound may begin within a
-    /// frame.
+    /// Tells before each packet when it begins to play, in seconds from that `start`. Compressed sound may begin within
+    /// a frame.
     virtual void beginPacket(std::uint32_t /*trackID*/, Seconds const& /*time*/) {}
     /// Another clip follows on a track of pictures. The decoder has to put out all that it holds, and start anew.
     virtual void beginClip(std::uint32_t /*trackID*/) {}
