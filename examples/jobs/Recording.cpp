@@ -163,6 +163,12 @@ long long Recorder::samplesBefore(long long frame) const
     return frame * SAMPLING_RATE * settings_.rate.denominator() / settings_.rate.numerator();
 }
 
+/// Returns the number of the frame that a stream begins next.
+long long Recorder::nextFrame(Input const& input) const
+{
+    return frameCount_ + static_cast<long long>(input.frames.size());
+}
+
 void Recorder::take(std::size_t stream, std::unique_ptr<Slice> bytes)
 {
     Input& input = inputs_.at(stream);
@@ -170,16 +176,14 @@ void Recorder::take(std::size_t stream, std::unique_ptr<Slice> bytes)
         throw std::runtime_error("The recording has been stopped, so this picture comes too late.");
     if (hasStopped_)
         return;
-    input.byteCount += bytes->size();
     input.begun.push_back(std::move(bytes));
     while (!input.begun.empty()) {
-        std::uint64_t const samples = samplesBefore(input.frameCount + 1) - samplesBefore(input.frameCount);
+        std::uint64_t const samples = samplesBefore(nextFrame(input) + 1) - samplesBefore(nextFrame(input));
         std::size_t const sampleSize = settings_.sampleSizes[stream];
         std::uint64_t const frameSize = sampleSize == 0 ? input.begun.size() : samples * sampleSize;
         if (input.begun.size() < frameSize)
             return;
         input.begun.chopBegin(frameSize, input.frames.emplace_back());
-        ++input.frameCount;
     }
 }
 
@@ -191,7 +195,7 @@ void Recorder::takeSilence(std::size_t stream, std::size_t count)
         take(stream, std::move(zeros));
     };
     if (std::size_t const sampleSize = settings_.sampleSizes.at(stream)) {
-        std::size_t const begun = inputs_[stream].byteCount % sampleSize;
+        std::size_t const begun = inputs_[stream].begun.size() % sampleSize;
         takeZeros(count * sampleSize + (begun > 0 ? sampleSize - begun : 0));
         return;
     }
@@ -342,7 +346,7 @@ long long Recorder::missingFrames() const
 {
     long long missing = 0;
     for (Input const& input : inputs_)
-        missing += std::max(inputs_[0].frameCount - input.frameCount, 0LL);
+        missing += std::max(nextFrame(inputs_[0]) - nextFrame(input), 0LL);
     return missing;
 }
 
@@ -350,16 +354,17 @@ void Recorder::completeWithSilence(std::size_t stream)
 {
     Input const& input = inputs_[stream];
     std::string const name = "Track " + std::to_string(stream + 1);
-    long long const frames = inputs_[0].frameCount - input.frameCount;
+    long long const frames = nextFrame(inputs_[0]) - nextFrame(input);
     if (frames < 0)
         notes_.push_back(
             name + " goes on for " + counted(-frames, "frame") + " behind the last picture. That part was left out.");
     if (frames <= 0)
         return;
     std::size_t const sampleSize = settings_.sampleSizes[stream];
-    long long const missing =
-        sampleSize == 0 ? frames
-                        : samplesBefore(inputs_[0].frameCount) - static_cast<long long>(input.byteCount / sampleSize);
+    long long missing = frames;
+    if (sampleSize > 0)
+        missing = samplesBefore(nextFrame(inputs_[0])) - samplesBefore(nextFrame(input)) -
+                  static_cast<long long>(input.begun.size() / sampleSize);
     notes_.push_back(name + " ends " + counted(missing, sampleSize == 0 ? "frame" : "sample") +
                      " before the last picture does. It was filled up.");
     takeSilence(stream, missing);

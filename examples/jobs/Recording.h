@@ -75,13 +75,12 @@ private:
     };
 
     struct Input {
-        std::uint64_t byteCount = 0;
         Quorvel::DataIO::Chain begun;              // These bytes do not make a frame yet.
         std::deque<Quorvel::DataIO::Chain> frames; // These wait for the other streams.
-        long long frameCount = 0;
     };
 
     long long samplesBefore(long long frame) const;
+    long long nextFrame(Input const& input) const;
     void take(std::size_t stream, std::unique_ptr<Quorvel::DataIO::Slice> bytes);
     void takeSilence(std::size_t stream, std::size_t count);
     void recordFrames();
@@ -103,7 +102,7 @@ private:
     LiveSources streams_; // of the present file
     std::uint64_t waitingBytes_ = 0;
     int waitingReaders_ = 0;
-    long long frameCount_ = 0;
+    long long frameCount_ = 0; // of those that have arrived in all streams
     long long firstFrame_ = 0; // of the present file, or of those that are in none
     long long overdueFrames_ = 0;
     bool isEnding_ = false; // No more pictures are taken.
