@@ -62,7 +62,7 @@ struct AtomInput {
     std::wstring output;
 };
 
-/// Does the same for all tracks of a clip, and ties their files together: each names the other tracks too. Sound that
+/// Does the same for all tracks of a clip, and ties their files together: each names the other tracks too. PCM that
 /// is shorter than the pictures is followed by silence.
 Notes wrapAsOPAtom(std::vector<AtomInput> const& tracks, Quorvel::Utils::TimeCode const& start, Rate const& rate,
     Dictionary const& dictionary, WrapOptions const& options = {});

@@ -4,6 +4,12 @@
 
 #include "Converting.h" // has `analyzerOf`, for `durationOf`
 
+// A host joins channels with these, or wraps SMPTE 302M.
+#include <Quorvel/Essence/Converters/PCMAudioChannelMixer.h>
+#include <Quorvel/Essence/Converters/PCMToWave.h>
+#include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
+#include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>
+
 #include <string>
 #include <vector>
 

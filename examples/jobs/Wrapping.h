@@ -44,7 +44,7 @@ struct WrapOptions {
 };
 
 /// Writes an MXF file with a track for each analyzer. It lasts as long as its pictures, or else as the longest of its
-/// tracks. Sound and data that end earlier are followed by silence or empty elements.
+/// tracks. PCM and data that end earlier are followed by silence or empty elements.
 ///
 /// Throws when pictures are lost, also behind a place where their analyzer stops. It knows that place only for
 /// analyzers made by `analyzerOf` or `watch`.
@@ -62,7 +62,7 @@ struct AtomFile {
     Layout layout = Layout::OP_ATOM;
 };
 
-/// Writes an OP-Atom file for each track of a clip, and ties them together. Only sound that is shorter than the
+/// Writes an OP-Atom file for each track of a clip, and ties them together. Only PCM that is shorter than the
 /// pictures is filled up. The layout in the options does not count.
 Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dictionary, WrapOptions const& options = {});
 

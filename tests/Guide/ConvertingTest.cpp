@@ -276,7 +276,7 @@ TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
     Rate const rate(30000, 1001);
     Jobs::WrapOptions const options{.describe = [](auto& source) {
         Jobs::describePictures(source);
-        Jobs::startAt(source, Utils::TimeCode(/*rate*/ 30, 1, 0, 58, 0, /*dropFrame*/ false, false));
+        Jobs::startAt(source, Utils::TimeCode(/*rate*/ 30, 1, 0, 58, 0, /*dropFrame*/ false, /*fieldPhase*/ false));
     }};
     for (auto const& [kind, ratio] : {std::pair(L"m2v", "4:3"), std::pair(L"prores", "16:9")}) {
         std::wstring const file = std::wstring(L"pictures.") + kind;

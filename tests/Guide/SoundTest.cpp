@@ -77,15 +77,19 @@ TEST_F(Sounds, AreRefusedWhenTheyDoNotFit)
 
 TEST_F(Sounds, GetTheDurationTheChannelsAndTheBitsThatAreAskedFor)
 {
-    ffmpeg("-f lavfi -i testsrc2=s=320x240:r=25 -frames:v 8 -c:v mpeg2video -bf 2", L"pictures.m2v");
+    ffmpeg("-f lavfi -i testsrc2=s=320x240:r=25 -c:v mpeg2video -bf 2 -frames:v 8 1.m2v -c:v mpeg2video -frames:v 3",
+        L"2.m2v");
     ffmpeg("-f lavfi -i anoisesrc=d=0.2:r=48000 -ac 2 -c:a pcm_s24le -write_bext 1 -metadata time_reference=48000 "
-           "sound.wav -ac 2 -c:a pcm_s24le",
-        L"original.wav");
+           "1.wav -ac 2 -c:a pcm_s24le original.wav -ac 2 -c:a pcm_s24le",
+        L"2.wav");
 
-    Jobs::Seconds const duration = Jobs::durationOf(Jobs::analyzerOf(L"m2v", Jobs::openFile(L"pictures.m2v"), 25));
-    auto const notes = Jobs::writeSound({{L"sound.wav", duration}}, L"sound.wav");
+    Jobs::Seconds const first = Jobs::durationOf(Jobs::analyzerOf(L"m2v", Jobs::openFile(L"1.m2v"), 25));
+    Jobs::Seconds const second = Jobs::durationOf(Jobs::analyzerOf(L"m2v", Jobs::openFile(L"2.m2v"), 25));
+    auto const notes = Jobs::writeSound({{L"1.wav", first}, {L"2.wav", second}}, L"sound.wav");
     EXPECT_THAT(notes, IsEmpty());
-    EXPECT_TRUE(samplesOf(L"sound.wav", "anull") == samplesOf(L"original.wav", "apad,atrim=end_sample=15360"));
+    EXPECT_THAT(writeSound({{L"sound.wav"}}, L"sound.wav"), IsEmpty()) << "It may take the place of its input.";
+    EXPECT_TRUE(samplesOf(L"sound.wav", "anull") ==
+                samplesOf(L"1.wav", "apad,atrim=end_sample=15360") + samplesOf(L"2.wav", "atrim=end_sample=5760"));
     EXPECT_EQ(ffprobe("-show_entries format_tags=time_reference", L"sound.wav"), "48000\n");
     {
         auto notes = Jobs::writeSound({{L"sound.wav"}}, L"right.wav", /*channels*/ {1});
@@ -99,6 +103,30 @@ TEST_F(Sounds, GetTheDurationTheChannelsAndTheBitsThatAreAskedFor)
     std::filesystem::resize_file("original.wav", std::filesystem::file_size("original.wav") - 4800 * 6);
     EXPECT_THAT(
         writeSound({{L"original.wav"}}, L"sound.wav"), ElementsAre("original.wav is cut short. It has only 0.10 s."));
+}
+
+TEST_F(Sounds, JoinTheirChannelsOrComeAsSMPTE302M)
+{
+    stereo(L"original.wav", "sin(900*t)|sin(1300*t)", "0.2", "-c:a pcm_s24le");
+    ffmpeg("-i original.wav -af 'pan=mono|c0=c0' -c:a pcm_s24le left.wav -af 'pan=mono|c0=c1' -c:a pcm_s24le",
+        L"right.wav");
+    Jobs::Dictionary const dictionary = Jobs::loadDictionary(dictionaryFile().c_str());
+    {
+        using namespace Essence::Converters;
+        Templates::SharedPtr<PCMAudioChannelMixer> const channels(new PCMAudioChannelMixer);
+        for (wchar_t const* const file : {L"left.wav", L"right.wav"}) {
+            Jobs::Bytes const channel(new S331MMuxHelpers::PCMWaveReader(Jobs::openFile(file)));
+            channels->addSource(channel, /*bits*/ 24, 24, /*channels*/ 1, 48000, /*bytes*/ 3);
+        }
+        Jobs::Bytes const stereo(new PCMToWave(channels, {24, 2, 6, 48000, 6 * 48000, /*PCM*/ 1}));
+        EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"wav", stereo, 25)}, L"stereo.mxf", dictionary), IsEmpty());
+    }
+    EXPECT_TRUE(samplesOf(L"stereo.mxf", "anull") == samplesOf(L"original.wav", "anull"));
+
+    ffmpeg("-i original.wav -map 0:a -c:a s302m -strict -2 -f data", L"sound.302");
+    Jobs::Analyzer const sound(new GenericContainer::AES3::S302M::EssenceAnalyzer(Jobs::openFile(L"sound.302")));
+    EXPECT_THAT(Jobs::wrap({sound}, L"aes3.mxf", dictionary), IsEmpty());
+    EXPECT_TRUE(samplesOf(L"aes3.mxf", "anull") == samplesOf(L"original.wav", "anull"));
 }
 
 TEST_F(Sounds, GoWithTheirPicturesIntoD10)
