@@ -72,7 +72,8 @@ TEST_F(XML, NamesTheAuthorOfWhatHasChangedInTheDocument)
     wchar_t const *const path = file_.c_str(), *const document = document_.c_str();
     Jobs::Dictionary const& dictionary = dictionary_;
 
-    Jobs::Change const change = Jobs::recorded(Jobs::restoredFrom(document));
+    Jobs::Application const application(L"Company", L"Product", L"1.0", Jobs::Application().productUID);
+    Jobs::Change const change = Jobs::recorded(Jobs::restoredFrom(document), application);
     Jobs::Notes const notes = Jobs::edit(path, dictionary, change);
 
     EXPECT_THAT(notes, IsEmpty());
@@ -80,6 +81,7 @@ TEST_F(XML, NamesTheAuthorOfWhatHasChangedInTheDocument)
     auto const restored = metadata();
     Preface const& preface = *findPreface(*restored);
     Identification const* const author = preface.identification(preface.identificationsCount() - 1);
+    EXPECT_EQ(*author->companyName(), Types::UTF16String(L"Company"));
     std::vector<Metadata::MetadataSet const*> changed;
     for (auto const& [key, set] : *restored)
         if (auto const* const marked = dynamic_cast<TrackableMetadataSet*>(set.get());
