@@ -60,7 +60,13 @@ void BufferAlignDataSource::approach(std::uint64_t position)
     if (isBuffered(position) || source_.absoluteOffset() == position)
         return;
     source_.seek(position - position % alignment_);
-    fill();
+    try {
+        fill();
+    } catch (...) {
+        if (source_.absoluteOffset() + source_.remaining() > position)
+            throw;
+        source_.discard(); // No byte is wanted at the end, so it does not matter that those in front cannot be read.
+    }
 }
 
 void BufferAlignDataSource::fill()

@@ -18,8 +18,8 @@ std::vector<std::uint8_t> readRest(Value& value)
 
 std::uint64_t readSome(Value& value, std::uint8_t* buffer, std::uint64_t size)
 {
-    std::uint64_t const got = value.readUpTo(buffer, size);
-    if (got == 0)
+    std::uint64_t const got = value.readUpTo(buffer, std::min(size, value.remaining()));
+    if (got == 0 && !value.endOfStream())
         throw Exceptions::InvalidLength("Invalid data size in Value", __FILE__, __LINE__);
     return got;
 }

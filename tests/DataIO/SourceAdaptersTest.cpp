@@ -122,6 +122,13 @@ TEST(BufferAlignDataSource, KeepsItsPlaceWhenTheSourceFailsOnce)
     EXPECT_EQ(Tests::exceptionOf([&] { readChecked(source, 10'000); }), L"IOError");
     EXPECT_EQ(source.absoluteOffset(), 1010u);
     EXPECT_EQ(readChecked(source, 10'000), 10'000u);
+
+    media.failingRead = media.reads.size() + 1;
+    source.discard();
+    EXPECT_EQ(media.reads.size(), media.failingRead);
+    EXPECT_TRUE(source.endOfStream());
+    EXPECT_EQ(source.seek(19'990), 19'990u);
+    EXPECT_EQ(readChecked(source, 100), 10u);
 }
 
 TEST(BufferAlignDataSource, StopsAtTheEnd)

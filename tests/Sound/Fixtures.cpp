@@ -71,8 +71,10 @@ std::vector<std::string> elementsByFfmpeg() { return packetsOf(d10ByFfmpeg(), "\
 std::uint64_t ScratchedSource::read(std::uint8_t* buffer, std::uint64_t size)
 {
     std::uint64_t const upToScratch = scratch - absoluteOffset(); // wraps behind it
-    if (upToScratch == 0)
+    if (upToScratch == 0) {
+        skip(countsFailures ? size : 0);
         QUORVEL_THROW(IOError, "The medium cannot be read.");
+    }
     return BytesDataSource::read(buffer, std::min(size, upToScratch));
 }
 

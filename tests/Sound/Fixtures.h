@@ -57,6 +57,7 @@ struct ScratchedSource : DataIO::Memory::BytesDataSource<std::string_view> {
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
 
     std::uint64_t scratch = std::string_view::npos;
+    bool countsFailures = false; // A request that fails then moves it on like any other.
 };
 
 std::string concatenated(std::vector<std::string> const& pieces);

@@ -111,9 +111,10 @@ TEST(S331MDemux, GoesOnWhereItFailedOrWithTheNextElement)
 {
     auto const elements = elementsByFfmpeg();
     std::string const stream = concatenated({elements[0], elements[1], elements[2]});
-    for (bool const isRepeated : {true, false}) {
+    for (auto const& [isRepeated, countsFailures] : {std::pair(true, false), {false, false}, {false, true}}) {
         Demux demux(2);
         ScratchedSource source(stream);
+        source.countsFailures = countsFailures;
         source.scratch = elements[0].size() + 1000;
         for (int i = 0; i < 3; ++i) {
             KLV::Value value(source, elements[i].size());

@@ -175,22 +175,33 @@ TEST(WaveWriter, LosesNothingWhenTheDiskIsFullForAWhile)
         writer.handleData(value);
         EXPECT_EQ(sink.bytes.size(), 68 + sound.size()) << failing;
         EXPECT_TRUE(sink.bytes.starts_with("RIFF") && sink.bytes.ends_with(sound)) << failing;
+
+        sink.seek(0);
+        sink.writesLeft = std::min(failing, 2);
+        EXPECT_EQ(exceptionOf([&] { writer.updateHeader(); }), L"IOError") << failing;
+        sink.seek(sink.bytes.size());
+        writer.write(*makeSlice("more"));
+        EXPECT_TRUE(sink.bytes.ends_with(sound + "more")) << failing;
     }
 }
 
 TEST(WaveWriter, KeepsTheChannelsInPlaceBehindAValueThatCannotBeRead)
 {
-    MemoryFile file;
-    WaveWriter writer(file, 24, 48000, 2, 1);
-    ScratchedSource source("aaabbbcccdddeeefffgggHHH");
-    source.scratch = 7;
-    {
-        KLV::Value value(source, 18);
-        EXPECT_EQ(exceptionOf([&] { writer.handleData(value); }), L"IOError");
+    for (bool const countsFailures : {false, true}) {
+        MemoryFile file;
+        WaveWriter writer(file, 24, 48000, 2, 1);
+        ScratchedSource source("aaabbbcccdddeeefffgggHHH");
+        source.scratch = 7;
+        source.countsFailures = countsFailures;
+        {
+            KLV::Value value(source, 18);
+            for (int call = 0; call < 2; ++call)
+                EXPECT_EQ(exceptionOf([&] { writer.handleData(value); }), L"IOError") << countsFailures;
+        }
+        KLV::Value next(source, 6);
+        writer.handleData(next);
+        EXPECT_EQ(file.bytes.substr(68), "aaabbbc\0\0\0\0\0gggHHH"s) << countsFailures;
     }
-    KLV::Value next(source, 6);
-    writer.handleData(next);
-    EXPECT_EQ(file.bytes.substr(68), "aaabbbc\0\0\0\0\0gggHHH"s);
 }
 
 TEST(WaveWriter, LeavesTheSizesOpenBeyond4GiB)

@@ -42,17 +42,14 @@ void S331MDemux::handleData(KLV::Value& element)
     bool const hasFailed = valueRest_ > 0 || isComplete();
     if (hasFailed && !isRepeated)
         beginElement();
-    for (;;) {
+    valueRest_ = element.remaining();
+    do {
         valuePosition_ = element.absoluteOffset();
-        valueRest_ = element.remaining();
         if (isComplete()) {
             deliver();
             beginElement();
         }
-        if (element.endOfStream())
-            return;
-        receive(element);
-    }
+    } while (receive(element));
 }
 
 /// The size of the present element, as far as the bytes that have arrived tell it.
@@ -70,16 +67,19 @@ void S331MDemux::beginElement()
     bytesServed_ = 0;
 }
 
-/// Reads as much of the present element as the value has at hand.
-void S331MDemux::receive(KLV::Value& value)
+/// Reads as much of the present element as the value has at hand. Returns false when all of the value has been read.
+bool S331MDemux::receive(KLV::Value& value)
 {
     std::size_t const size = std::min<std::uint64_t>(expectedSize() - received_, value.remaining());
     element_.resize(std::max(element_.size(), received_ + size));
-    received_ += KLV::readSome(value, &element_[received_], size);
+    std::uint64_t const got = KLV::readSome(value, element_.data() + received_, size);
+    received_ += got;
+    valueRest_ -= got;
     if (isComplete() && validateChannelStatus_ && ElementHeader::parse(element_.data()).fvucpValid) {
         for (unsigned group = 0; group < groups_.size(); ++group)
             collectChannelStatus(rows(), group * channelsPerGroup_, groups_[group].loader);
     }
+    return got > 0;
 }
 
 /// Hands the present element to the groups that have not had it yet.

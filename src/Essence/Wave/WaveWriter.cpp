@@ -18,6 +18,7 @@ namespace Quorvel::Essence::Wave {
 namespace {
 
 constexpr std::uint16_t MAXIMUM_BITS_PER_SAMPLE = 32;
+constexpr int HEADER_PARTS = 3;
 
 std::uint32_t chunkSizeOrUnknown(std::uint64_t size)
 {
@@ -63,14 +64,13 @@ void WaveWriter::handleData(KLV::Value& value)
     bool const isRepeated = value.absoluteOffset() == valuePosition_ && value.remaining() == valueRest_;
     if (!isRepeated)
         leaveValue();
-    for (;;) {
+    valueRest_ = value.remaining();
+    do {
         valuePosition_ = value.absoluteOffset();
-        valueRest_ = value.remaining();
         writeTaken();
-        if (value.endOfStream())
-            return;
-        takenSize_ = KLV::readSome(value, taken_.data(), std::min<std::uint64_t>(valueRest_, taken_.size()));
-    }
+        takenSize_ = KLV::readSome(value, taken_.data(), taken_.size());
+        valueRest_ -= takenSize_;
+    } while (takenSize_ > 0);
 }
 
 void WaveWriter::writeTaken()
@@ -91,22 +91,27 @@ void WaveWriter::leaveValue()
 
 void WaveWriter::writeHeader(std::uint32_t dataSize)
 {
-    std::uint64_t const size = dataSize == 0 ? UNKNOWN_CHUNK_SIZE : dataSize;
     // When a part fails, a repeated call goes on with it.
-    for (; headerPartsWritten_ < 3; ++headerPartsWritten_) {
-        if (headerPartsWritten_ == 0)
-            writeRIFFHeaderAndFormat(sink_, chunkSizeOrUnknown(headerSize() + size), format_);
-        else if (headerPartsWritten_ == 1)
-            writeAdditionalChunks();
-        else
-            Wave::writeChunkHeader(sink_, DATA_CHUNK_LABEL, chunkSizeOrUnknown(size));
-    }
+    while (headerPartsWritten_ < HEADER_PARTS)
+        writeHeaderPart(headerPartsWritten_, dataSize);
 }
 
 void WaveWriter::updateHeader()
 {
-    headerPartsWritten_ = 0;
-    writeHeader(chunkSizeOrUnknown(dataBytesWritten_));
+    for (int part = 0; part < HEADER_PARTS; ++part)
+        writeHeaderPart(part, chunkSizeOrUnknown(dataBytesWritten_));
+}
+
+void WaveWriter::writeHeaderPart(int part, std::uint32_t dataSize)
+{
+    std::uint64_t const size = dataSize == 0 ? UNKNOWN_CHUNK_SIZE : dataSize;
+    if (part == 0)
+        writeRIFFHeaderAndFormat(sink_, chunkSizeOrUnknown(headerSize() + size), format_);
+    else if (part == 1)
+        writeAdditionalChunks();
+    else
+        Wave::writeChunkHeader(sink_, DATA_CHUNK_LABEL, chunkSizeOrUnknown(size));
+    headerPartsWritten_ = std::max(headerPartsWritten_, part + 1); // A part that is written again counts once.
 }
 
 std::uint32_t WaveWriter::headerSize() const { return minimalHeaderSize(format_.bitsPerSample); }

@@ -68,7 +68,7 @@ private:
     bool isComplete() const { return received_ == expectedSize(); }
     Bytes rows() const;
     void beginElement();
-    void receive(KLV::Value& value);
+    bool receive(KLV::Value& value);
     void deliver();
     void deliverTo(unsigned group);
     void reportFormat(unsigned group);
@@ -79,7 +79,7 @@ private:
     std::deque<Group> groups_;
     std::vector<std::uint8_t> element_;
     std::size_t received_ = 0; // The bytes at the start of element_ that have arrived.
-    // This is where the last value stood, and the number of bytes that it still had. A repeated call finds it there.
+    // This is where the last value stood, and the number of bytes that it still owed. A repeated call finds it there.
     std::uint64_t valuePosition_ = 0;
     std::uint64_t valueRest_ = 0;
     std::vector<std::uint8_t> samples_;

@@ -56,6 +56,7 @@ protected:
     DataIO::DataSink& sink() const { return sink_; }
 
 private:
+    void writeHeaderPart(int part, std::uint32_t dataSize);
     void writeSound(std::uint8_t const* bytes, std::uint64_t size);
     void writeTaken();
     void leaveValue();
@@ -67,7 +68,7 @@ private:
     // These bytes were taken out of a value, and the sink has yet to get them.
     std::array<std::uint8_t, 4096> taken_;
     std::size_t takenSize_ = 0;
-    // This is where the last value stood, and the number of bytes that it still had. A repeated call finds it there.
+    // This is where the last value stood, and the number of bytes that it still owed. A repeated call finds it there.
     std::uint64_t valuePosition_ = 0;
     std::uint64_t valueRest_ = 0;
 };
