@@ -4,12 +4,10 @@
 
 #include "jobs/Common.h"
 
-#include <Quorvel/Utils/Text.h>
-
 #include <fcntl.h>
 
 #include <cerrno>
-#include <exception>
+#include <stdexcept>
 #include <string>
 #include <system_error>
 
@@ -22,13 +20,14 @@ inline auto loadDictionary() { return Jobs::loadDictionary(DICTIONARY); }
 /// is opened here, with the flags of open(2), and named by its descriptor.
 inline std::wstring libraryPath(std::string const& name, int flags = O_RDONLY)
 {
-    std::wstring const path = Quorvel::Utils::stringToWstring(name);
-    if (Quorvel::Utils::wstringToString(path) == name)
-        return path;
-    int const descriptor = ::open(name.c_str(), flags | O_CLOEXEC, 0666);
-    if (descriptor < 0)
-        throw std::system_error(errno, std::generic_category());
-    return L"/dev/fd/" + std::to_wstring(descriptor);
+    try {
+        return Jobs::pathOf(name);
+    } catch (std::range_error const&) {
+        int const descriptor = ::open(name.c_str(), flags | O_CLOEXEC, 0666);
+        if (descriptor < 0)
+            throw std::system_error(errno, std::generic_category());
+        return L"/dev/fd/" + std::to_wstring(descriptor);
+    }
 }
 
 /// This is a failure with the file that it concerns.

@@ -12,6 +12,7 @@
 #include <Quorvel/MXFIO/AS11/SideCarGenerator.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/SourcePackage.h>
+#include <Quorvel/Utils/Text.h>
 #include <Quorvel/Utils/Time.h>
 
 #include <cstdio>

@@ -8,6 +8,7 @@
 
 #include <Quorvel/KLV/Constant.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
+#include <Quorvel/Utils/Text.h>
 #include <Quorvel/Utils/Time.h>
 #include <Quorvel/Version.h>
 
