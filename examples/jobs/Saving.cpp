@@ -278,7 +278,7 @@ Notes saveTracks(wchar_t const* path, std::wstring const& folder, Dictionary con
     fs::path const directory = Utils::wstringToString(folder);
     fs::create_directories(directory);
     fs::path const name = fs::path(Utils::wstringToString(path)).stem();
-    Saver saver(*findPreface(*metadata), programme, Utils::stringToWstring((directory / name).string()));
+    Saver saver(*findPreface(*metadata), programme, pathOf(directory / name));
     file.seek(0);
     saver.save(file);
     return saver.finish();

@@ -137,7 +137,7 @@ Notes compareLength(WaveFile const& file, Seconds const& duration)
 {
     if (file.isCutShort())
         return {file.name + " is cut short. It has only " + inSeconds(duration) + "."};
-    DataIO::SliceReader stream(openFile(Utils::stringToWstring(file.name).c_str()));
+    DataIO::SliceReader stream(openFile(pathOf(file.name).c_str()));
     Notes notes = WaveLength(stream).compare(stream);
     for (std::string& note : notes)
         note = file.name + ": " + note;

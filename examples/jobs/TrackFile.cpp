@@ -180,8 +180,8 @@ public:
 
     void append(KLV::Value& essence) override
     {
-        std::wstring const number = std::to_wstring(1'000'000 + ++count_).substr(1);
-        PlainFile file(unfinished_.wstring() + L"/" + number + extension_);
+        std::string const number = std::to_string(1'000'000 + ++count_).substr(1);
+        PlainFile file(pathOf(unfinished_ / number) + extension_);
         file.append(essence);
         file.finish();
     }

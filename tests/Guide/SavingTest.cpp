@@ -77,20 +77,20 @@ TEST_F(Saving, GivesBackWhatWasWrapped)
         std::vector<std::string> names;
         std::vector<std::string> notes = {};
     } const rows[] = {
-        {L"m4v", L"mpeg4-b-vops.m4v", 25, {"clip-1.m4v"}},
-        {L"exr", L"aces.exr", 24, {"clip-1", "clip-1/000001.exr", "clip-1/000002.exr"}},
-        {L"prores", L"standard.prores", 25, {"clip-1.prores"},
-            {"clip-1.prores: Other programs do not read ProRes without a container."}},
+        {L"m4v", L"mpeg4-b-vops.m4v", 25, {"\u00E9-1.m4v"}},
+        {L"exr", L"aces.exr", 24, {"\u00E9-1", "\u00E9-1/000001.exr", "\u00E9-1/000002.exr"}},
+        {L"prores", L"standard.prores", 25, {"\u00E9-1.prores"},
+            {"\u00E9-1.prores: Other programs do not read ProRes without a container."}},
     };
     for (auto const& [kind, input, rate, expected, notes] : rows) {
         fs::remove_all(saved_);
         EXPECT_EQ(
-            save(wrap({Jobs::analyzerOf(kind, Jobs::openFile(dataFile(input).c_str()), rate)}, L"clip.mxf")), notes);
+            save(wrap({Jobs::analyzerOf(kind, Jobs::openFile(dataFile(input).c_str()), rate)}, L"\u00E9.mxf")), notes);
         EXPECT_EQ(names(), expected);
         std::string essence;
         for (std::string const& name : expected)
             if (fs::is_regular_file(fs::path(saved_) / name))
-                essence += readString((fs::path(saved_) / name).wstring());
+                essence += readString(Jobs::pathOf(fs::path(saved_) / name));
         EXPECT_EQ(essence, readString(dataFile(input)));
     }
 }
