@@ -9,18 +9,11 @@ int main(int argc, char* argv[])
         return 1;
     }
     try {
-        std::wstring const pictures = Jobs::pathOf(argv[1]);
-        std::wstring const sound = Jobs::pathOf(argv[2]);
-        std::wstring const clip = Jobs::pathOf(argv[3]);
         Jobs::Dictionary const dictionary = Jobs::loadDictionary(DICTIONARY);
-        Jobs::Rate const rate = 25; // for pictures that do not tell theirs
-
-        Jobs::Notes const notes = Jobs::wrap(
-            {
-                Jobs::analyzerOf(L"m2v", Jobs::openFile(pictures.c_str()), rate),
-                Jobs::analyzerOf(L"wav", Jobs::openFile(sound.c_str()), rate),
-            },
-            clip.c_str(), dictionary);
+        Jobs::Rate const rate = 25; // counts only for pictures that do not tell theirs
+        Jobs::Analyzer const pictures = Jobs::analyzerOf(L"m2v", Jobs::openFile(Jobs::pathOf(argv[1]).c_str()), rate);
+        Jobs::Analyzer const sound = Jobs::analyzerOf(L"wav", Jobs::openFile(Jobs::pathOf(argv[2]).c_str()), rate);
+        Jobs::Notes const notes = Jobs::wrap({pictures, sound}, Jobs::pathOf(argv[3]).c_str(), dictionary);
         for (std::string const& note : notes)
             std::cout << note << '\n';
         return 0;
