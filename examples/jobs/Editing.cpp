@@ -177,15 +177,18 @@ bool hasFooter(MXFIO::Reader& reader)
     return false;
 }
 
-} // namespace
+/// What a change writes, and what it leaves out.
+struct Edit {
+    std::vector<Replacement> copies;
+    Notes notes;
+};
 
-Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
+Edit prepare(DataIO::File::FileDataSource& file, Dictionary const& dictionary, Change const& change)
 {
-    DataIO::File::FileDataSource file = openWhole(path);
     MXFIO::Reader reader(file, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
     reader.loadRIP(); // This tells where the partitions are, so that the essence need not be walked through.
     constexpr std::uint64_t LARGEST_METADATA = 1 << 30; // A damaged file may claim that all of it is metadata.
-    std::vector<Replacement> copies;
+    Edit edit;
     std::uint64_t foreignBytes = 0;
     for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
         std::uint64_t const place = partition->metadataAbsoluteOffset();
@@ -199,17 +202,26 @@ Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& chan
         Contents contents = read(before, dictionary);
         foreignBytes = std::max(foreignBytes, contents.foreignBytes);
         apply(change, contents);
-        copies.push_back({place, std::move(before), serialize(contents, room)});
+        edit.copies.push_back({place, std::move(before), serialize(contents, room)});
     }
-    if (copies.empty())
+    if (edit.copies.empty())
         throw std::runtime_error("The file has no header metadata.");
-    overwrite(path, copies);
-    Notes notes;
     if (foreignBytes > 0)
-        notes.push_back("The header metadata had " + std::to_string(foreignBytes) +
-                        " bytes that are no SMPTE set, such as the object directory of an editor. They were left out.");
+        edit.notes.push_back(
+            "The header metadata had " + std::to_string(foreignBytes) +
+            " bytes that are no SMPTE set, such as the object directory of an editor. They were left out.");
     if (!hasFooter(reader))
-        notes.push_back("The file has no end yet. If it is still being written, the change will be lost.");
+        edit.notes.push_back("The file has no end yet. If it is still being written, the change will be lost.");
+    return edit;
+}
+
+} // namespace
+
+Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change)
+{
+    DataIO::File::FileDataSource file = openWhole(path);
+    auto const [copies, notes] = prepare(file, dictionary, change);
+    overwrite(path, copies);
     return notes;
 }
 
@@ -271,6 +283,19 @@ void copyUpTo(std::uint64_t end, DataIO::DataSource& source, DataIO::DataSink& s
     }
 }
 
+/// Changes a file that nobody has seen yet, and so needs no way back.
+Notes changeUnfinished(OutputFile& output, Dictionary const& dictionary, Change const& change)
+{
+    flush(output.sink());
+    DataIO::File::FileDataSource file(output.unfinishedPath().c_str(), -1);
+    auto const [copies, notes] = prepare(file, dictionary, change);
+    for (Replacement const& copy : copies) {
+        output.sink().seek(copy.place);
+        output.sink().write(copy.after.data(), copy.after.size());
+    }
+    return notes;
+}
+
 } // namespace
 
 void copyWithRoom(wchar_t const* input, wchar_t const* output, Dictionary const& dictionary, std::uint64_t room)
@@ -310,8 +335,7 @@ Notes copyWithRoom(
     copyUpTo(end, bytes, copy.sink());
     if (reader.rip())
         indexPack.serialize(copy.sink());
-    flush(copy.sink());
-    Notes const notes = change ? edit(copy.unfinishedPath().c_str(), dictionary, change) : Notes();
+    Notes const notes = change ? changeUnfinished(copy, dictionary, change) : Notes();
     copy.finish();
     return notes;
 }
