@@ -1,12 +1,10 @@
 #include "Editing.h"
 
 #include "EssenceTracks.h"
+#include "MetadataBytes.h"
 #include "Overwriting.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryDataSink.h>
-#include <Quorvel/DataIO/Memory/MemoryDataSource.h>
-#include <Quorvel/Exceptions/InvalidLength.h>
 #include <Quorvel/MXFIO/Reader.h>
 #include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Metadata/Listeners/GenerationUIDWriterListener.h>
@@ -40,94 +38,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// What has been read of the header metadata of a partition.
-struct Contents {
-    HeaderMetadata metadata;
-    std::vector<std::uint8_t> untouched; // packets that are damaged or unknown, which stay as they are
-    std::uint64_t foreignBytes = 0;      // that are no SMPTE packet
-};
-
-/// Adds a set to the metadata, or returns false when it cannot be read as a whole.
-bool load(Metadata::PartitionMetadata& metadata, KLV::Packet& packet)
-{
-    if (packet.key().localTagFieldLength() != 2 || packet.key().lengthFieldLength() == 0)
-        return false;
-    try {
-        Metadata::MetadataSet const& set = *metadata.load(packet);
-        if (set.serializedSize(/*withInvalid*/ true) == packet.klvLength())
-            return true;
-        if (!set.instanceUID())
-            throw std::runtime_error("The header metadata are damaged.");
-        metadata.removeMetadataSet(*set.instanceUID());
-    } catch (Exceptions::InvalidLength const&) {
-    } catch (Exceptions::InvalidMetadataSet const&) {
-    }
-    return false;
-}
-
-/// Returns the next packet, or null when none follows. Adds the bytes that are no SMPTE packet, apart from zeros.
-std::unique_ptr<KLV::Packet> nextPacket(
-    KLV::Reader& packets, std::vector<std::uint8_t> const& bytes, std::uint64_t& foreignBytes)
-{
-    std::uint64_t const start = packets.source().absoluteOffset();
-    std::uint64_t end = bytes.size(), skipped = 0;
-    std::unique_ptr<KLV::Packet> packet;
-    try {
-        packet = packets.nextKLV(skipped, bytes.size());
-        end = packet->keyAbsoluteOffset();
-    } catch (Exceptions::KeyNotFound const&) {
-    } catch (Exceptions::NotEnoughData const&) {
-    }
-    if (std::any_of(&bytes[0] + start, &bytes[0] + end, [](std::uint8_t byte) { return byte != 0; }))
-        foreignBytes += end - start;
-    return packet;
-}
-
-Contents read(std::vector<std::uint8_t> const& bytes, Dictionary const& dictionary)
-{
-    DataIO::Memory::MemoryDataSource source(bytes.data(), bytes.size());
-    KLV::Reader packets(source);
-    Contents contents;
-    auto packet = nextPacket(packets, bytes, contents.foreignBytes);
-    if (!packet || !Packs::isPrimerPack(packet->key()))
-        throw std::runtime_error("The header metadata have no primer pack.");
-    contents.metadata = HeaderMetadata(new Metadata::PartitionMetadata(
-        std::make_unique<Metadata::PartitionDictionary>(dictionary, std::make_unique<Packs::PrimerPack>(*packet))));
-    for (packet.reset(); (packet = nextPacket(packets, bytes, contents.foreignBytes)); packet.reset()) {
-        KLV::Key const& key = packet->key();
-        std::uint64_t const start = packet->keyAbsoluteOffset(), size = packet->klvLength();
-        if (size > bytes.size() - start || KLV::isEssence(key) || KLV::isIndexTableKlvSegment(key) ||
-            Packs::isPartitionPack(key))
-            throw std::runtime_error("The partition does not tell rightly where its header metadata end.");
-        if (!KLV::isFillItem(key) && !load(*contents.metadata, *packet))
-            contents.untouched.insert(contents.untouched.end(), &bytes[start], &bytes[0] + start + size);
-    }
-    return contents;
-}
-
-std::vector<std::uint8_t> serialize(Contents const& contents, std::uint64_t room)
-{
-    // The primer pack gets the properties that the sets have. By itself `serialize` would add all that they may have,
-    // for which other programs leave no room.
-    Metadata::PartitionMetadata& metadata = *contents.metadata;
-    Metadata::PartitionDictionary& tags = *metadata.partitionDictionary();
-    for (auto const& [key, set] : metadata)
-        for (auto const& [label, element] : *set)
-            if (!element->empty())
-                tags.findOrGenerate(label);
-
-    constexpr std::uint64_t SMALLEST_FILL = 20;
-    DataIO::Memory::MemoryDataSink sink(room);
-    tags.primer()->serialize(sink);
-    metadata.serialize(sink, /*withDark*/ true, Metadata::PartitionMetadata::ForwardReferencesDepthFirst,
-        /*withPrimer*/ false);
-    sink.write(contents.untouched.data(), contents.untouched.size());
-    if (sink.serializedSize() + SMALLEST_FILL > room)
-        throw std::length_error("The file has too little room for this change.");
-    Utils::writeFillKLV(sink, room - sink.serializedSize(), 4);
-    return {sink.rawBuffer(), sink.rawBuffer() + sink.serializedSize()};
-}
-
 /// Returns values that no picture can have.
 std::set<std::string> impossibleValues(Metadata::PartitionMetadata const& metadata)
 {
@@ -152,7 +62,7 @@ std::optional<Types::UUID> identityOfPreface(Metadata::PartitionMetadata const& 
 }
 
 /// Calls `change`, and throws when it does harm.
-void apply(Change const& change, Contents& contents)
+void apply(Change const& change, PartitionContents& contents)
 {
     Metadata::PartitionMetadata const& metadata = *contents.metadata;
     auto const status = Metadata::verifyPartitionMetadataStatus(metadata, true);
@@ -199,7 +109,7 @@ Edit prepare(DataIO::File::FileDataSource& file, Dictionary const& dictionary, C
             throw std::runtime_error("The header metadata are cut short, or damaged.");
         std::vector<std::uint8_t> before(room);
         file.read(before.data(), room);
-        Contents contents = read(before, dictionary);
+        PartitionContents contents = readContents(before, dictionary);
         foreignBytes = std::max(foreignBytes, contents.foreignBytes);
         apply(change, contents);
         edit.copies.push_back({place, std::move(before), serialize(contents, room)});
