@@ -115,6 +115,9 @@ inline long long roundedUp(Seconds const& number)
     return (number.numerator() + number.denominator() - 1) / number.denominator();
 }
 
+/// Returns how many frames per second a timecode counts, which are 30 at 29.97.
+inline unsigned char timecodeRateOf(Rate const& rate) { return static_cast<unsigned char>(roundedUp(Seconds(rate))); }
+
 /// Writes a time for people: "1.25 s".
 std::string inSeconds(Seconds const& time);
 

@@ -293,8 +293,7 @@ void Cut::describeSource(PartitionMetadata& metadata, SourcePackage& source) con
 Utils::TimeCode Cut::start() const
 {
     Utils::TimeCode const start = timecodeAt(firstInput().programme(), timeOf(parts_[0].first));
-    int const frameRate = (rate().numerator() - 1) / rate().denominator() + 1;
-    return start.isDefined() ? start : Utils::TimeCode(static_cast<unsigned char>(frameRate));
+    return start.isDefined() ? start : Utils::TimeCode(timecodeRateOf(rate()));
 }
 
 void Cut::addProgramme(OPBuilders::GenericOPBuilder& builder, SourcePackage const& source) const

@@ -454,10 +454,9 @@ Analyzer openTimecode(
 std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Rate const& rate, long long framesPerFile,
     Utils::TimeCode const& startTimecode, Dictionary const& dictionary, RecordingOptions const& options)
 {
-    int const framesPerSecond = (rate.numerator() + rate.denominator() / 2) / rate.denominator();
-    if (startTimecode.frameRate() != framesPerSecond)
+    if (startTimecode.frameRate() != timecodeRateOf(rate))
         throw std::runtime_error(
-            "The start timecode must have the rate of the pictures, " + std::to_string(framesPerSecond) + ".");
+            "The start timecode must have the rate of the pictures, " + std::to_string(timecodeRateOf(rate)) + ".");
     Recorder::Settings settings{.rate = rate, .memory = options.memory};
     for (LiveSound const& sound : options.sound)
         settings.sampleSizes.push_back(sampleSizeOf(sound));

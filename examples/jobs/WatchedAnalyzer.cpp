@@ -121,8 +121,7 @@ void WatchedAnalyzer::followTimecode(Utils::TimeCode const& timecode)
         return;
     if (essenceSeconds_ == 0)
         firstTimecode_ = timecode;
-    Seconds const elapsed = essenceSeconds_ * Seconds(editRate());
-    long long const frames = (elapsed.numerator() + elapsed.denominator() - 1) / elapsed.denominator();
+    long long const frames = roundedUp(essenceSeconds_ * Seconds(editRate()));
     // The essence may also begin without a timecode. `frames` is rounded up.
     long long const lead =
         firstTimecode_.isDefined() ? (firstTimecode_ + frames).toFrameCounter() - timecode.toFrameCounter() : -1;
@@ -182,8 +181,7 @@ void WatchedAnalyzer::cutToWholeSamples(EditUnit& unit, std::uint64_t offset) co
 /// Returns the edit unit of the container that comes next.
 long long WatchedAnalyzer::editUnit() const
 {
-    Seconds const editUnits = seconds_ * Seconds(editRate()) + Seconds(1, 100); // Sound may end a sample before one.
-    return editUnits.numerator() / editUnits.denominator();
+    return wholePart(seconds_ * Seconds(editRate()) + Seconds(1, 100)); // Sound may end a sample before one.
 }
 
 bool WatchedAnalyzer::isANCOrVBI() const
@@ -200,8 +198,7 @@ Seconds WatchedAnalyzer::durationToFill() const
     Seconds end = 0;
     for (WatchedAnalyzer const* const other : others_)
         end = std::max(end, other->essenceSeconds_);
-    Seconds const last = end * rate;
-    long long const limit = std::max(next, (last.numerator() + last.denominator() - 1) / last.denominator());
+    long long const limit = std::max(next, roundedUp(end * rate));
     return Seconds(std::min(next + editUnitsInGroup_ - 1, limit)) / rate - seconds_;
 }
 

@@ -31,22 +31,17 @@ using OPBuilders::GenericOPBuilder, OPBuilders::OPAtomBuilder;
 
 namespace {
 
-unsigned char frameRateOf(Rate const& rate)
-{
-    return static_cast<unsigned char>((rate.numerator() + rate.denominator() / 2) / rate.denominator());
-}
-
 bool dropsFrames(Rate const& rate) { return rate == Rate(30000, 1001) || rate == Rate(60000, 1001); }
 
 } // namespace
 
 Utils::TimeCode atRate(Utils::TimeCode time, Rate const& rate)
 {
-    long long const frameRate = frameRateOf(rate);
+    long long const frameRate = timecodeRateOf(rate);
     if (time.frameRate() == frameRate)
         return time;
     time.dropFrame(false);
-    Utils::TimeCode converted(frameRateOf(rate), time.toFrameCounter() * frameRate / time.frameRate(), false);
+    Utils::TimeCode converted(timecodeRateOf(rate), time.toFrameCounter() * frameRate / time.frameRate(), false);
     if (dropsFrames(rate)) {
         if (converted.seconds() == 0 && converted.minutes() % 10 != 0 && converted.frames() < 2)
             converted.frames(2); // Such a minute begins with this one.
@@ -303,14 +298,6 @@ void writeContainer(HeaderMetadata const& metadata, std::function<void()> const&
     write({metadata, update, std::move(container), secondsPerPartition}, sink, options);
 }
 
-void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update, Container container,
-    Seconds const& secondsPerPartition, wchar_t const* output, FileOptions const& options)
-{
-    OutputFile file(output, options);
-    writeContainer(metadata, update, std::move(container), secondsPerPartition, file.sink(), options);
-    file.finish();
-}
-
 HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dictionary const& dictionary,
     WrapOptions const& options)
 {
@@ -383,7 +370,7 @@ Utils::TimeCode startOf(Tracks const& tracks, Rate const& rate)
     for (WatchedAnalyzer const* const track : tracks.watched)
         if (track->timeOfDay()) {
             Seconds const frames = *track->timeOfDay() * Seconds(rate) + Seconds(1, 2);
-            return Utils::TimeCode(frameRateOf(rate), wholePart(frames), dropsFrames(rate));
+            return Utils::TimeCode(timecodeRateOf(rate), wholePart(frames), dropsFrames(rate));
         }
     return {};
 }

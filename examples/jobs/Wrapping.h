@@ -93,17 +93,5 @@ std::unique_ptr<Quorvel::OPBuilders::GenericOPBuilder> newFile(
 void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update,
     std::unique_ptr<Quorvel::GenericContainer::Source> container, Seconds const& secondsPerPartition,
     Quorvel::DataIO::DataSink& sink, FileOptions const& options);
-void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update,
-    std::unique_ptr<Quorvel::GenericContainer::Source> container, Seconds const& secondsPerPartition,
-    wchar_t const* output, FileOptions const& options);
-
-/// Does the same with a GenericOPBuilder or an OPAtomBuilder.
-template <typename Builder>
-void writeFile(Builder& builder, std::unique_ptr<Quorvel::GenericContainer::Source> container,
-    Seconds const& secondsPerPartition, wchar_t const* output, FileOptions const& options = {})
-{
-    writeContainer(
-        builder.metadata(), [&] { builder.update(); }, std::move(container), secondsPerPartition, output, options);
-}
 
 } // namespace Jobs
