@@ -1,6 +1,7 @@
 #include "Converting.h"
 
 #include "AVCAnalyzer.h"
+#include "Slices.h"
 #include "SteadyAnalyzers.h"
 #include "WatchedAnalyzer.h"
 #include "WaveHeader.h"
@@ -97,10 +98,7 @@ std::uint64_t sizeOfBoxes(DataIO::SliceReader& stream)
 {
     constexpr std::string_view SIGNATURE("\0\0\0\x0CjP  ", 8);
     constexpr std::string_view SOC_AND_SIZ = "\xFF\x4F\xFF\x51";
-    DataIO::Chain start;
-    stream.read(MAXIMUM_SIZE_OF_BOXES, start);
-    auto const bytes = start.makeSlice(0, start.size());
-    stream.unget(start);
+    auto const bytes = peek(stream, MAXIMUM_SIZE_OF_BOXES);
     std::string_view const text(reinterpret_cast<char const*>(bytes->data()), bytes->size());
     auto const codestream = text.find(SOC_AND_SIZ);
     return text.starts_with(SIGNATURE) && codestream != text.npos ? codestream : 0;

@@ -1,9 +1,9 @@
 #include "CutInput.h"
 
 #include "EssenceTracks.h"
+#include "Slices.h"
 
 #include <Quorvel/DataIO/Chain.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
@@ -31,13 +31,6 @@ Seconds converted(long long editUnits, Rate const& from, Rate const& to)
 
 /// Tells whether a TrackNumber is that of a system item of SMPTE ST 385, which needs no track.
 bool isSystemItem(std::uint32_t trackNumber) { return trackNumber >> 24 == 0x04; }
-
-std::unique_ptr<DataIO::Slice> filled(std::size_t size, std::uint8_t byte)
-{
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
-    std::fill_n(memory.block()->buffer(), size, byte);
-    return std::make_unique<DataIO::Slice>(memory.block());
-}
 
 // PCM
 

@@ -2,6 +2,7 @@
 
 #include "Converting.h"
 #include "PulledSource.h"
+#include "Slices.h"
 #include "SteadyAnalyzers.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
@@ -73,7 +74,7 @@ private:
         auto const sound = std::move(sound_);
         std::uint64_t const samples = seconds_.numerator() * SAMPLING_RATE / seconds_.denominator();
         std::uint64_t const missing = samples - absoluteOffset() / SAMPLE_SIZE;
-        write(sound ? inStep(*sound, missing) : zeros(missing * SAMPLE_SIZE));
+        write(sound ? inStep(*sound, missing) : filled(missing * SAMPLE_SIZE, 0));
     }
 
     /// Many camcorders record a few samples more or less than a picture lasts. This repeats some or leaves some out,
@@ -91,7 +92,7 @@ private:
         }
         tolerance_ = DEVIATION_OF_LOCKED_SOUND;
         correctedSamples_ += excess;
-        auto corrected = zeros(wanted * SAMPLE_SIZE);
+        auto corrected = newSlice(wanted * SAMPLE_SIZE);
         for (std::uint64_t i = 0; i < wanted; ++i)
             std::copy_n(
                 sound.data() + i * count / wanted * SAMPLE_SIZE, SAMPLE_SIZE, corrected->data() + i * SAMPLE_SIZE);
@@ -227,12 +228,8 @@ private:
     /// Returns the id of the next chunk without taking it.
     std::uint32_t nextChunk()
     {
-        if (!file_.hasData(sizeof(std::uint32_t)))
-            return 0;
-        auto start = file_.readAligned(sizeof(std::uint32_t));
-        auto const id = ByteCoders::loadLittleEndian<std::uint32_t>(start->data());
-        file_.unget(std::move(start));
-        return id;
+        auto const start = peek(file_, sizeof(std::uint32_t));
+        return start->size() < sizeof(std::uint32_t) ? 0 : ByteCoders::loadLittleEndian<std::uint32_t>(start->data());
     }
 
     /// Among the chunks of a stream there may be an index, such as "01ix", and changes of its palette, such as "00pc".

@@ -1,11 +1,11 @@
 #include "Delivering.h"
 
 #include "Editing.h"
+#include "Slices.h"
 #include "SteadyAnalyzers.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
@@ -275,15 +275,15 @@ private:
         auto const input = frames.makeSlice(0, frames.size());
         std::uint64_t const count = frames.size() / frameSize;
         samples_ += count;
-        auto const output = DataIO::Memory::MemoryBlockFactory::instance()->create(count * SAMPLE_SIZE);
-        std::uint8_t* byte = output.block()->buffer();
+        auto output = newSlice(count * SAMPLE_SIZE);
+        std::uint8_t* byte = output->data();
         for (std::uint64_t i = 0; i < count; ++i) {
             std::uint8_t const* const end = input->data() + i * frameSize + (number_ + 1) * sampleSize;
             *byte++ = sampleSize < SAMPLE_SIZE ? 0 : end[-3]; // The low bytes of a sample come first.
             *byte++ = end[-2];
             *byte++ = end[-1];
         }
-        write(std::make_unique<DataIO::Slice>(output.block()));
+        write(std::move(output));
         if (reader_.hasData())
             return;
         if (samples_ < neededSamples_)

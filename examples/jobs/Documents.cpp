@@ -1,7 +1,8 @@
 #include "Documents.h"
 
+#include "Slices.h"
+
 #include <Quorvel/DataIO/Chain.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/KLV/KeyPatterns.h>
 #include <Quorvel/MXFIO/Reader2.h>
 
@@ -45,10 +46,10 @@ private:
 /// Reads a packet with its key and length. Throws when the file ends within it.
 std::unique_ptr<DataIO::Slice> readWhole(DataIO::RandomAccessDataSource& file, std::uint64_t offset, std::uint64_t size)
 {
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
+    auto packet = newSlice(size);
     file.seek(offset);
-    KLV::Value(file, size).readValue(memory.block()->buffer(), size);
-    return std::make_unique<DataIO::Slice>(memory.block());
+    KLV::Value(file, size).readValue(packet->data(), size);
+    return packet;
 }
 
 } // namespace

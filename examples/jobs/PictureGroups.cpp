@@ -1,7 +1,8 @@
 #include "PictureGroups.h"
 
+#include "Slices.h"
+
 #include <Quorvel/DataIO/Chain.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 
 #include <algorithm>
@@ -29,10 +30,10 @@ std::unique_ptr<DataIO::Slice> readRest(std::vector<std::uint8_t> const& start, 
     do {
         std::uint64_t const known = bytes.empty() ? start.size() : 0;
         std::uint64_t const size = std::min(value.remaining(), std::max(value.available(), PIECE_SIZE));
-        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(known + size);
-        std::copy_n(start.begin(), known, memory.block()->buffer());
-        value.readValue(memory.block()->buffer() + known, size);
-        bytes.push_back(std::make_unique<DataIO::Slice>(memory.block()));
+        auto piece = newSlice(known + size);
+        std::copy_n(start.begin(), known, piece->data());
+        value.readValue(piece->data() + known, size);
+        bytes.push_back(std::move(piece));
     } while (value.remaining() > 0);
     return bytes.makeSlice(0, bytes.size());
 }
@@ -146,11 +147,11 @@ std::unique_ptr<DataIO::Slice> withHeaders(std::vector<std::uint8_t> headers, Da
     std::size_t const place = isAVC && start.substr(0, DELIMITER.size()) == DELIMITER ? SIZE_WITH_DELIMITER : 0;
     if (isAVC)
         headers.insert(headers.begin(), 0); // The first start code of H.264 has four bytes.
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(headers.size() + picture.size());
-    std::uint8_t* end = std::copy_n(picture.data(), place, memory.block()->buffer());
+    auto whole = newSlice(headers.size() + picture.size());
+    std::uint8_t* end = std::copy_n(picture.data(), place, whole->data());
     end = std::copy(headers.begin(), headers.end(), end);
     std::copy_n(picture.data() + place, picture.size() - place, end);
-    return std::make_unique<DataIO::Slice>(memory.block());
+    return whole;
 }
 
 /// Gives the pictures of a group their index entries, as SMPTE ST 381-2 and, for H.264, ST 381-3 have them.

@@ -1,7 +1,7 @@
 #include "PlayedSound.h"
 
-#include <Quorvel/DataIO/BufferSliceSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include "Slices.h"
+
 #include <Quorvel/Essence/Converters/S331MDemux.h>
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Exceptions/InvalidLength.h>
@@ -100,13 +100,8 @@ private:
 /// Reads the sound within a DV picture.
 void collect(std::vector<std::uint8_t> const& picture, std::size_t pairCount, std::vector<std::uint8_t>& samples)
 {
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(picture.size());
-    std::copy(picture.begin(), picture.end(), memory.block()->buffer());
-    Templates::SharedPtr<DataIO::BufferSliceSource> const stream(new DataIO::BufferSliceSource);
-    stream->write(std::make_unique<DataIO::Slice>(memory.block()));
-    stream->close();
     DVSoundCollector collector(pairCount, samples);
-    GenericContainer::DV::DVEssenceAnalyzer analyzer(stream, nullptr);
+    GenericContainer::DV::DVEssenceAnalyzer analyzer(streamOf(picture), nullptr);
     analyzer.setSoundListener(&collector);
     GenericContainer::EditUnit unit;
     analyzer.nextEditUnit(unit);

@@ -1,9 +1,9 @@
 #include "Sound.h"
 
+#include "Slices.h"
 #include "WatchedAnalyzer.h"
 #include "WaveHeader.h"
 
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Converters/S331MMux.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
@@ -89,13 +89,6 @@ private:
     std::string const broadcastExtension_;
 };
 
-std::unique_ptr<DataIO::Slice> zeros(std::uint64_t size)
-{
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
-    std::fill_n(memory.block()->buffer(), size, 0);
-    return std::make_unique<DataIO::Slice>(memory.block());
-}
-
 /// Takes some of the channels, and the upper bytes of their samples.
 std::unique_ptr<DataIO::Slice> convert(
     DataIO::Slice const& sound, WaveFile const& format, std::vector<int> const& channels, int sampleSize)
@@ -104,7 +97,7 @@ std::unique_ptr<DataIO::Slice> convert(
     int const kept = std::min(oldSize, sampleSize);
     int const frameSize = format.numberBlockAlign();
     std::uint64_t const count = sound.size() / frameSize;
-    auto converted = zeros(count * channels.size() * sampleSize);
+    auto converted = filled(count * channels.size() * sampleSize, 0);
     std::uint8_t* to = converted->data();
     for (std::uint8_t const* frame = sound.data(); frame != sound.data() + count * frameSize; frame += frameSize)
         for (int const channel : channels) {
@@ -148,7 +141,7 @@ void writeSilence(long long frameCount, std::uint64_t frameSize, Essence::Wave::
 {
     constexpr long long FRAMES_AT_ONCE = 8192;
     for (; frameCount > 0; frameCount -= FRAMES_AT_ONCE)
-        writer.write(*zeros(std::min(frameCount, FRAMES_AT_ONCE) * frameSize));
+        writer.write(*filled(std::min(frameCount, FRAMES_AT_ONCE) * frameSize, 0));
 }
 
 /// Returns the bytes of a sample that hold those of all files. Throws when the files do not go together.

@@ -1,7 +1,8 @@
 #include "WaveHeader.h"
 
+#include "Slices.h"
+
 #include <Quorvel/ByteCoders/Endian.h>
-#include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/Essence/Wave/WaveReader.h>
 #include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
 
@@ -19,13 +20,8 @@ namespace {
 Wave::WaveExtendedReader headersOf(DataIO::SliceReader& stream)
 {
     constexpr std::uint64_t SEARCHED_BYTES = 65536;
-    DataIO::Chain start;
-    stream.read(SEARCHED_BYTES, start);
-    Templates::SharedPtr<DataIO::BufferSliceSource> const copy(new DataIO::BufferSliceSource);
-    copy->write(start.makeSlice(0, start.size()));
-    copy->close();
-    stream.unget(start);
-    return Wave::WaveExtendedReader(copy);
+    auto const start = peek(stream, SEARCHED_BYTES);
+    return Wave::WaveExtendedReader(streamOf({start->data(), start->size()}));
 }
 
 /// Returns false where the headers are damaged. The analyzer says what is wrong.
@@ -58,13 +54,10 @@ WaveLength::WaveLength(DataIO::SliceReader& stream)
     if (canRead(wave) && wave.totalDataChunkLength() == Essence::Wave::UNKNOWN_CHUNK_SIZE)
         return; // A recorder that was stopped may leave the sizes of an empty file.
     constexpr int RIFF_HEADER_SIZE = 8, SIZE_OFFSET = 4;
-    DataIO::Chain header;
-    stream.read(RIFF_HEADER_SIZE, header);
-    if (header.size() == RIFF_HEADER_SIZE) {
-        auto const size = ByteCoders::loadLittleEndian<std::uint32_t>(header.makeSlice(SIZE_OFFSET, 4)->data());
+    if (auto const header = peek(stream, RIFF_HEADER_SIZE); header->size() == RIFF_HEADER_SIZE) {
+        auto const size = ByteCoders::loadLittleEndian<std::uint32_t>(header->data() + SIZE_OFFSET);
         bytes_ = size == 0 || size == std::numeric_limits<std::uint32_t>::max() ? 0 : RIFF_HEADER_SIZE + size;
     }
-    stream.unget(header);
 }
 
 Notes WaveLength::compare(DataIO::SliceReader& stream) const

@@ -1,0 +1,55 @@
+#pragma once
+
+// Makes slices and streams of bytes in memory.
+
+#include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include <Quorvel/DataIO/Slice.h>
+#include <Quorvel/DataIO/SliceReader.h>
+#include <Quorvel/Templates/SharedPtr.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <span>
+
+namespace Jobs {
+
+/// Makes a slice of so many bytes, which the caller fills.
+inline std::unique_ptr<Quorvel::DataIO::Slice> newSlice(std::uint64_t size)
+{
+    auto const memory = Quorvel::DataIO::Memory::MemoryBlockFactory::instance()->create(size);
+    return std::make_unique<Quorvel::DataIO::Slice>(memory.block());
+}
+
+/// Makes a slice of equal bytes.
+inline std::unique_ptr<Quorvel::DataIO::Slice> filled(std::uint64_t size, std::uint8_t byte)
+{
+    auto slice = newSlice(size);
+    std::fill_n(slice->data(), size, byte);
+    return slice;
+}
+
+/// Makes a stream that has a copy of the bytes.
+inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(std::span<std::uint8_t const> bytes)
+{
+    auto slice = newSlice(bytes.size());
+    std::copy(bytes.begin(), bytes.end(), slice->data());
+    Quorvel::Templates::SharedPtr<Quorvel::DataIO::BufferSliceSource> const stream(
+        new Quorvel::DataIO::BufferSliceSource);
+    stream->write(std::move(slice));
+    stream->close();
+    return stream;
+}
+
+/// Returns the next bytes of a stream, at most so many, and leaves them there.
+inline std::unique_ptr<Quorvel::DataIO::Slice> peek(Quorvel::DataIO::SliceReader& stream, std::uint64_t size)
+{
+    Quorvel::DataIO::Chain next;
+    stream.read(size, next);
+    auto bytes = next.makeSlice(0, next.size());
+    stream.unget(next);
+    return bytes;
+}
+
+} // namespace Jobs
