@@ -1,9 +1,8 @@
 #include "PictureHeaders.h"
 
 #include "EssenceTracks.h"
+#include "Slices.h"
 
-#include <Quorvel/DataIO/BufferSliceSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/Essence/MPEG/AVC/AVCBitSliceReader.h>
 
 #include <algorithm>
@@ -31,13 +30,7 @@ Packet fromStartCode(Packet packet, std::size_t behind)
 template <typename Load>
 void load(Packet unit, Load load)
 {
-    Packet const bytes = unit.subspan(START_CODE.size());
-    auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(bytes.size());
-    std::copy(bytes.begin(), bytes.end(), memory.block()->buffer());
-    Templates::SharedPtr<DataIO::BufferSliceSource> const source(new DataIO::BufferSliceSource);
-    source->write(std::make_unique<DataIO::Slice>(memory.block()));
-    source->close();
-    AVC::AVCBitSliceReader reader(source);
+    AVC::AVCBitSliceReader reader(streamOf(unit.subspan(START_CODE.size())));
     AVC::NalUnitHeader header;
     header.load(reader);
     load(reader, header);

@@ -1,9 +1,9 @@
 #include "Recording.h"
 
 #include "Converting.h"
+#include "Slices.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/Essence/Converters/PCMToWave.h>
 #include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
@@ -28,11 +28,6 @@ namespace {
 constexpr std::uint32_t SAMPLING_RATE = 48000;
 /// So many frames of one stream wait for the others, and so many pictures for one that can start a file.
 constexpr std::size_t MOST_WAITING_FRAMES = 250;
-
-std::unique_ptr<Slice> newSlice(std::size_t size)
-{
-    return std::make_unique<Slice>(DataIO::Memory::MemoryBlockFactory::instance()->create(size).block());
-}
 
 std::string counted(long long count, std::string const& thing)
 {
@@ -189,19 +184,14 @@ void Recorder::take(std::size_t stream, std::unique_ptr<Slice> bytes)
 
 void Recorder::takeSilence(std::size_t stream, std::size_t count)
 {
-    auto const takeZeros = [&](std::size_t size) {
-        auto zeros = newSlice(size);
-        std::fill_n(zeros->data(), size, std::uint8_t{0});
-        take(stream, std::move(zeros));
-    };
     if (std::size_t const sampleSize = settings_.sampleSizes.at(stream)) {
         std::size_t const begun = inputs_[stream].begun.size() % sampleSize;
-        takeZeros(count * sampleSize + (begun > 0 ? sampleSize - begun : 0));
+        take(stream, filled(count * sampleSize + (begun > 0 ? sampleSize - begun : 0), 0));
         return;
     }
     constexpr std::size_t SIZE_WITHOUT_PACKETS = 2; // This is the number of packets of an ANC element.
     for (std::size_t i = 0; i < count; ++i)
-        takeZeros(SIZE_WITHOUT_PACKETS);
+        take(stream, filled(SIZE_WITHOUT_PACKETS, 0));
 }
 
 /// Hands on the frames of which all streams have arrived.

@@ -1,6 +1,7 @@
 #include "WatchedAnalyzer.h"
 
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
+#include "Slices.h"
+
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/GenericContainer/S436M/S436MBaseAnalyzer.h>
@@ -214,11 +215,8 @@ void WatchedAnalyzer::fill(EditUnit& unit)
         duration = Seconds(count) / samplingRate;
         size = count * sampleFrameSize_;
     }
-    if (size > 0) {
-        auto const memory = DataIO::Memory::MemoryBlockFactory::instance()->create(size);
-        std::fill_n(memory.block()->buffer(), size, silentByte());
-        unit.data.push_back(std::make_unique<DataIO::Slice>(memory.block()));
-    }
+    if (size > 0)
+        unit.data.push_back(filled(size, silentByte()));
     unit.valid = true;
     unit.skippedByteCount = 0;
     unit.index = {};
