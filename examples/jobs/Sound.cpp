@@ -1,5 +1,6 @@
 #include "Sound.h"
 
+#include "BroadcastExtension.h"
 #include "Slices.h"
 #include "WatchedAnalyzer.h"
 #include "WaveHeader.h"
@@ -7,7 +8,6 @@
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Converters/S331MMux.h>
 #include <Quorvel/Essence/Converters/S331MMuxHelpers/PCMWaveReader.h>
-#include <Quorvel/Essence/Wave/WaveWriter.h>
 #include <Quorvel/GenericContainer/AES3/AES3EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/MPEG/MPEG2Video/MPEG2VideoEssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/Multiplexer/SystemItemGenerator.h>
@@ -59,34 +59,6 @@ private:
         if (!dataChunkFound())
             broadcastExtension.assign(chunk->data(), chunk->data() + chunk->size());
     }
-};
-
-class Writer final : public Essence::Wave::WaveWriter {
-public:
-    Writer(DataIO::DataSink& sink, WaveFile const& format, int sampleSize, std::size_t channelCount)
-        : WaveWriter(sink, static_cast<std::uint16_t>(8 * sampleSize), format.samplesPerSecond(),
-              static_cast<std::uint16_t>(channelCount), Essence::Wave::FORMAT_TAG_PCM),
-          broadcastExtension_(format.broadcastExtension)
-    {
-    }
-
-private:
-    void writeAdditionalChunks() override
-    {
-        if (broadcastExtension_.empty())
-            return;
-        writeChunkHeader("bext", static_cast<std::uint32_t>(broadcastExtension_.size()));
-        sink().write(reinterpret_cast<std::uint8_t const*>(broadcastExtension_.data()), broadcastExtension_.size());
-    }
-
-    std::uint32_t headerSize() const override
-    {
-        constexpr int CHUNK_HEADER_SIZE = 8;
-        auto const size = static_cast<std::uint32_t>(broadcastExtension_.size());
-        return WaveWriter::headerSize() + (size > 0 ? CHUNK_HEADER_SIZE + size + size % 2 : 0);
-    }
-
-    std::string const broadcastExtension_;
 };
 
 /// Takes some of the channels, and the upper bytes of their samples.
@@ -178,7 +150,8 @@ Notes writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::ve
 
     Notes notes;
     OutputFile file(output);
-    Writer writer(file.sink(), first, sampleSize, channels.size());
+    BroadcastWriter writer(file.sink(), static_cast<std::uint16_t>(8 * sampleSize), first.samplesPerSecond(),
+        static_cast<std::uint16_t>(channels.size()), Essence::Wave::FORMAT_TAG_PCM, first.broadcastExtension);
     Seconds const samplingRate = first.samplesPerSecond();
     Seconds end = 0; // The parts follow each other without rounding, so that they do not drift away.
     long long written = 0;

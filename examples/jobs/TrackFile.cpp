@@ -25,20 +25,10 @@ namespace {
 
 constexpr char UNKNOWN[] = "Other programs do not know such files.";
 
-Labels::EssenceContainerInfo infoOf(FileDescriptor const* descriptor)
-{
-    try {
-        auto const* const label = descriptor ? descriptor->essenceContainer() : nullptr;
-        return label ? Labels::essenceContainerInfo(*label) : Labels::EssenceContainerInfo();
-    } catch (Exceptions::InvalidValue const&) { // The label names no wrapping that there is.
-        return {};
-    }
-}
-
 /// Returns null unless the track is sound that WAVE files can have, and its format is known.
 GenericSoundEssenceDescriptor const* waveFormatOf(FileDescriptor const* descriptor)
 {
-    auto const kind = infoOf(descriptor).essenceKind;
+    auto const kind = containerInfoOf(descriptor).essenceKind;
     auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
     bool const isWave = kind == Labels::ESSENCE_BWF || kind == Labels::ESSENCE_AES3 || kind == Labels::ESSENCE_D10 ||
                         kind == Labels::ESSENCE_ALAW;
@@ -200,7 +190,7 @@ FileForm formOf(FileDescriptor const* descriptor)
 {
     if (waveFormatOf(descriptor))
         return {L".wav"};
-    auto const [kind, wrapKind] = infoOf(descriptor);
+    auto const [kind, wrapKind] = containerInfoOf(descriptor);
     bool const isInFrames = wrapKind == Labels::WRAP_FRAME;
     switch (kind) {
     case Labels::ESSENCE_MPEG_ES:
@@ -248,7 +238,7 @@ std::unique_ptr<TrackFile> createTrackFile(
     auto const* const sound = waveFormatOf(descriptor);
     if (!sound)
         return std::make_unique<PlainFile>(file);
-    auto const kind = infoOf(descriptor).essenceKind;
+    auto const kind = containerInfoOf(descriptor).essenceKind;
     if (kind == Labels::ESSENCE_D10)
         return std::make_unique<D10File>(file, *sound);
     bool const isALaw = kind == Labels::ESSENCE_ALAW;
