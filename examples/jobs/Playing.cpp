@@ -5,6 +5,7 @@
 #include <Quorvel/Exceptions/Exceptions.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>
+#include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
 #include <limits>
@@ -399,7 +400,12 @@ long long PictureNumbers::next()
     return position == LAST ? BEHIND_THE_END : position;
 }
 
-Recording::Recording(fs::path const& path, std::atomic<bool> const& hasEnded)
+Recording::Recording(std::wstring const& path, std::atomic<bool> const& hasEnded)
+    : Recording(Utils::wstringToString(path), hasEnded)
+{
+}
+
+Recording::Recording(std::string const& path, std::atomic<bool> const& hasEnded)
     : path_(path),
       file_(path, std::ios::binary),
       hasEnded_(hasEnded)

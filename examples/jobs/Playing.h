@@ -86,7 +86,8 @@ std::map<std::uint32_t, Quorvel::Metadata::Structural::FileDescriptor const*> de
 /// wait at its present end.
 class Recording : public Quorvel::DataIO::RandomAccessDataSource, public Quorvel::DataIO::StreamingDataSource {
 public:
-    Recording(std::filesystem::path const& path, std::atomic<bool> const& hasEnded);
+    Recording(std::wstring const& path, std::atomic<bool> const& hasEnded);
+    Recording(std::string const& path, std::atomic<bool> const& hasEnded);
 
     std::uint64_t read(std::uint8_t* buffer, std::uint64_t size) override;
     std::uint64_t absoluteOffset() const override { return position_; }

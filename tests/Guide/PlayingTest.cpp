@@ -469,12 +469,12 @@ TEST(Playing, FindsThePictureWithATimecode)
 TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
 {
     TemporaryFolder const folder;
-    std::wstring const file = ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i anoisesrc=r=48000 -t 21 "
+    std::wstring const path = ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25 -f lavfi -i anoisesrc=r=48000 -t 21 "
                                      "-c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le",
-        folder / L"recording.mxf");
-    auto const whole = played(file, 0).tracks;
+        folder / L"\u00E9.mxf");
+    auto const whole = played(path, 0).tracks;
 
-    std::string bytes = readString(file);
+    std::string bytes = readString(path);
     constexpr std::size_t STATUS = 14, FOOTER_PARTITION = 44;
     bytes[STATUS] = Packs::PartitionPack::OPEN_INCOMPLETE;
     bytes.replace(FOOTER_PARTITION, 8, 8, '\0');
@@ -483,12 +483,11 @@ TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
         bytes.replace(at, 12, std::string("\2\2\0\x8\0\0\0\0\0\0\1\0", 12));
 
     std::size_t const soFar = bytes.size() * 9 / 10;
-    writeString(file, std::string_view(bytes).substr(0, soFar));
-    std::string const path = Utils::wstringToString(file);
+    writeString(path, std::string_view(bytes).substr(0, soFar));
     std::atomic<bool> hasEnded = false;
     std::thread recorder([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
-        std::ofstream(path, std::ios::binary | std::ios::app) << bytes.substr(soFar);
+        std::ofstream(Utils::wstringToString(path), std::ios::binary | std::ios::app) << bytes.substr(soFar);
         hasEnded = true;
     });
     Jobs::Dictionary const& dictionary = Tests::dictionary();
