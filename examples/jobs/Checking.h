@@ -22,7 +22,7 @@ namespace Jobs {
 Faults faultsOf(Quorvel::DataIO::RandomAccessDataSource& file, Dictionary const& dictionary, bool mayBeOpen = false);
 Faults faultsOf(wchar_t const* path, Dictionary const& dictionary, bool mayBeOpen = false);
 
-/// Reads a file or a stream to its end, and adds what is missing or damaged but for the header metadata.
+/// Reads a file or a stream to its end, and adds what is missing or damaged, except in the header metadata.
 void checkPackets(Quorvel::DataIO::DataSource& source, Faults& faults);
 
 /// Returns the documents of a file, such as subtitles, by their BodySID. They stand in partitions of their own.

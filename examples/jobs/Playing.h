@@ -78,7 +78,8 @@ private:
 };
 
 /// Returns what the tracks of a package hold, by TrackID. A descriptor tells the raster or the sampling rate, and
-/// `containerInfoOf` its codec.
+/// `containerInfoOf` its codec. ESSENCE_MPEG_ES stands for video and for sound, which the class of the descriptor
+/// tells.
 std::map<std::uint32_t, Quorvel::Metadata::Structural::FileDescriptor const*> descriptorsOf(
     Quorvel::Metadata::Structural::MaterialPackage const& package);
 
