@@ -1,9 +1,11 @@
 #include "Demultiplexing.h"
 
 #include "Converting.h"
-#include "PacketStreams.h"
+#include "ProgramStream.h"
 #include "PulledSource.h"
+#include "Slices.h"
 #include "TimedEssence.h"
+#include "TransportStream.h"
 #include "WatchedAnalyzer.h"
 
 #include <Quorvel/Utils/Text.h>
@@ -49,7 +51,7 @@ public:
 std::unique_ptr<DataIO::Slice> silenceLike(SoundFrame const& frame)
 {
     constexpr int HEADER_SIZE = 4, PROTECTION_BIT = 1; // This bit says that there is no check word.
-    auto silence = zeros(frame.bytes.size());
+    auto silence = filled(frame.bytes.size(), 0);
     std::copy_n(frame.bytes.makeSlice(0, HEADER_SIZE)->data(), HEADER_SIZE, silence->data());
     silence->data()[1] |= PROTECTION_BIT;
     return silence;
@@ -70,11 +72,10 @@ public:
     Seconds const& correction() const { return correction_; }
 
     /// Begins at a time. Returns false when the sound comes a little later, and nothing can make up for that.
-    bool start(Part& part, int recording, TimeStamp time)
+    bool start(Part& part, TimeStamp time)
     {
         stream_ = nullptr;
-        recording_ = recording;
-        auto const delay = source_->moveTo(recording, time);
+        auto const delay = source_->moveTo(time);
         if (!delay)
             return true;
         SoundFrame const& first = *source_->next();
@@ -96,10 +97,9 @@ public:
     {
         while (stream_ && !stream_->closed() && secondsBetween(end_, time) * 2 > frame_) {
             SoundFrame const* const next = source_->next();
-            bool const isOfRecording = next && next->recording == recording_;
             Seconds const missing = secondsBetween(end_, time);
-            Seconds const gap = isOfRecording ? secondsBetween(end_, next->time) : missing;
-            if (isOfRecording && gap >= -tolerance() && gap <= tolerance()) {
+            Seconds const gap = next ? secondsBetween(end_, next->time) : missing;
+            if (next && gap >= -tolerance() && gap <= tolerance()) {
                 if (next->format != format_)
                     return false;
                 addFrame();
@@ -115,7 +115,7 @@ public:
         }
         if (stream_ && !stream_->closed())
             return true;
-        auto const delay = source_->moveTo(recording_, time);
+        auto const delay = source_->moveTo(time);
         return !delay || *delay * 2 > source_->next()->duration;
     }
 
@@ -139,7 +139,6 @@ private:
 
     TimedSound* source_;
     SharedPtr<PartTrack> stream_;
-    int recording_ = 0;
     std::string format_;
     Seconds frame_; // the duration of a frame
     TimeStamp end_ = 0;
@@ -158,9 +157,8 @@ public:
           isWhole_(isWhole)
     {
         while (GOP const* const gop = pictures_.next()) {
-            if (gop->start && startSound(gop->recording, *gop->start)) {
+            if (gop->start && startSound(*gop->start)) {
                 start_ = *gop->start;
-                recording_ = gop->recording;
                 format_ = gop->format;
                 addGOP();
                 return;
@@ -203,17 +201,24 @@ public:
                 sound.stream()->close();
     }
 
-    Notes notes() const
+    /// Tells which pictures are missing, also when the part is empty.
+    Notes leftOut() const
     {
-        if (isWhole_ && !hasEnded_)
-            throw std::runtime_error("The stream takes several MXF files, since after " + inSeconds(length_) + " " +
-                                     reason_ + ". `splitProgramStream` writes them.");
         Notes notes;
         if (skipped_ > 0)
             notes.push_back(inSeconds(skipped_) + " of pictures before the first sound were left out.");
         if (std::uint64_t const bytes = pictures_.takeUnreadBytes(); bytes > 0)
             notes.push_back(
                 std::to_string(bytes) + " bytes of pictures were left out, since they belong to no whole group.");
+        return notes;
+    }
+
+    Notes notes() const
+    {
+        if (isWhole_ && !hasEnded_)
+            throw std::runtime_error("The stream takes several MXF files, since after " + inSeconds(length_) + " " +
+                                     reason_ + ". `splitProgramStream` writes them.");
+        Notes notes = leftOut();
         for (std::size_t i = 0; i < sounds_.size(); ++i) {
             std::string const name = "Sound " + std::to_string(i + 1);
             if (!sounds_[i].stream())
@@ -226,11 +231,11 @@ public:
     }
 
 private:
-    bool startSound(int recording, TimeStamp time)
+    bool startSound(TimeStamp time)
     {
         bool isInStep = true;
         for (SoundTrack& sound : sounds_)
-            isInStep &= sound.start(*this, recording, time);
+            isInStep &= sound.start(*this, time);
         return isInStep;
     }
 
@@ -248,8 +253,6 @@ private:
         Seconds const gap = next.start ? secondsBetween(end(), *next.start) : 0;
         // Film at 29.97 Hz has pictures that last half a frame longer than others.
         Seconds const tolerance = next.frame * Seconds(3, 4);
-        if (next.recording != recording_)
-            return "another recording begins";
         if (next.format != format_)
             return "the pictures change their format";
         if (next.isBehindLoss)
@@ -265,7 +268,6 @@ private:
     SharedPtr<PictureTrack> const pictureTrack_;
     std::vector<SoundTrack> sounds_;
     bool const isWhole_;
-    int recording_ = 0;
     std::string format_;
     TimeStamp start_ = 0;
     Seconds length_;
@@ -288,6 +290,8 @@ public:
           dictionary_(dictionary),
           options_(options)
     {
+        options_.file.isLive =
+            true; // There is nothing to replace in a new folder, and a live stream cannot be repeated.
         if (!std::filesystem::create_directories(path_))
             throw std::runtime_error("The files of a stream need a new folder.");
     }
@@ -308,35 +312,48 @@ public:
         return notes_;
     }
 
+    /// Writes a recording.
     void write(OpenedStreams const& opened)
     {
         for (std::string const& note : opened.leftOut)
             if (std::find(notes_.begin(), notes_.end(), note) == notes_.end())
                 notes_.push_back(note);
-        if (opened.streams.empty())
-            return;
+        int const countBefore = count_;
+        Notes leftOut = opened.streams.empty() ? Notes() : writeParts(opened);
+        if (leftOut.empty() && count_ == countBefore)
+            leftOut.push_back("A recording without pictures that can be wrapped was left out.");
+        for (std::string const& note : leftOut)
+            notes_.push_back((count_ == 0 ? "At the start: " : "Behind " + nameOf(count_ - 1) + ": ") + note);
+        reason_ = "another recording begins";
+        end_.reset();
+    }
+
+private:
+    static std::string nameOf(int number) { return std::to_string(number) + ".mxf"; }
+
+    /// Returns what is left out behind the last file.
+    Notes writeParts(OpenedStreams const& opened)
+    {
         TimedPictures pictures(opened.streams[0]);
         std::vector<TimedSound> sounds(opened.streams.begin() + 1, opened.streams.end());
         for (int partsOutOfTime = 0;;) {
             Part part(pictures, sounds, /*isWhole*/ false);
             if (part.isEmpty())
-                break;
+                return part.leftOut();
             write(part);
             partsOutOfTime = part.isOutOfTime() ? partsOutOfTime + 1 : 0;
             if (partsOutOfTime == 5)
                 throw std::runtime_error("The time stamps of the pictures do not fit their frame rate.");
         }
-        reason_ = "other streams begin";
     }
 
-private:
     void write(Part const& part)
     {
-        std::string const name = std::to_string(count_) + ".mxf";
+        std::string const name = nameOf(count_);
         std::wstring const path = Utils::stringToWstring((path_ / name).string());
         Notes const notes = wrap(part.analyzers(), path.c_str(), dictionary_, options_);
         if (count_ > 0) {
-            Seconds const gap = secondsBetween(end_, part.start());
+            Seconds const gap = end_ ? secondsBetween(*end_, part.start()) : 0;
             notes_.push_back(name + " begins where " + reason_ +
                              (gap > 0 ? ", " + inSeconds(gap) + " behind the end of the file before it." : "."));
         }
@@ -349,25 +366,20 @@ private:
 
     std::filesystem::path const path_;
     Dictionary const dictionary_;
-    WrapOptions const options_;
+    WrapOptions options_;
     int count_ = 0;
-    TimeStamp end_ = 0; // of the last file
+    std::optional<TimeStamp> end_; // of the last file in the recording
     std::string reason_;
     Notes notes_;
 };
 
-/// Returns the streams of the next tables that can be read, or nothing at the end.
-std::optional<OpenedStreams> openNext(SharedPtr<DataIO::SliceReader> const& input, std::set<int> const& wanted)
+Notes writeFiles(Recordings const& next, std::wstring const& folder, Dictionary const& dictionary,
+    DemultiplexingOptions const& options)
 {
-    while (input->hasData()) {
-        try {
-            return openTransportStream(input, wanted);
-        } catch (Exceptions::NotEnoughData const&) {
-            break;
-        } catch (Exceptions::InvalidFormat const&) { // The search goes on behind what is damaged.
-        }
-    }
-    return std::nullopt;
+    Folder files(folder, dictionary, options.wrapping);
+    while (auto const opened = next())
+        files.write(*opened);
+    return files.notes();
 }
 
 } // namespace
@@ -375,35 +387,30 @@ std::optional<OpenedStreams> openNext(SharedPtr<DataIO::SliceReader> const& inpu
 Notes wrapTransportStream(
     Bytes const& source, std::wstring const& folder, Dictionary const& dictionary, DemultiplexingOptions const& options)
 {
-    Folder files(folder, dictionary, options.wrapping);
-    SharedPtr<DataIO::SliceReader> const input(new DataIO::SliceReader(source));
-    while (auto const opened = openNext(input, options.streams)) {
-        files.write(*opened);
-        opened->goOn();
-    }
-    return files.notes();
+    return writeFiles(recordingsOfTransportStream(source, options.streams), folder, dictionary, options);
 }
 
 Notes splitProgramStream(
     Opener const& open, std::wstring const& folder, Dictionary const& dictionary, DemultiplexingOptions const& options)
 {
-    Folder files(folder, dictionary, options.wrapping);
-    files.write(openProgramStream(open, options.streams));
-    return files.notes();
+    return writeFiles(recordingsOfProgramStream(open, options.streams), folder, dictionary, options);
 }
 
 Notes wrapProgramStream(
     wchar_t const* path, wchar_t const* output, Dictionary const& dictionary, DemultiplexingOptions const& options)
 {
-    OpenedStreams const opened = openProgramStream(openerOf(path), options.streams);
-    if (opened.streams.empty())
+    Recordings const next = recordingsOfProgramStream(openerOf(path), options.streams);
+    auto const opened = next();
+    if (next())
+        throw std::runtime_error("The stream has several recordings. `splitProgramStream` writes a file of each.");
+    if (opened->streams.empty())
         throw std::runtime_error(NO_PICTURES);
-    TimedPictures pictures(opened.streams[0]);
-    std::vector<TimedSound> sounds(opened.streams.begin() + 1, opened.streams.end());
+    TimedPictures pictures(opened->streams[0]);
+    std::vector<TimedSound> sounds(opened->streams.begin() + 1, opened->streams.end());
     Part part(pictures, sounds, /*isWhole*/ true);
     if (part.isEmpty())
         throw std::runtime_error(NO_PICTURES);
-    Notes notes = opened.leftOut;
+    Notes notes = opened->leftOut;
     notes.append(wrap(part.analyzers(), output, dictionary, options.wrapping));
     return notes;
 }

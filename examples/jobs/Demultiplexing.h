@@ -20,7 +20,9 @@ struct DemultiplexingOptions {
 /// Writes 0.mxf, 1.mxf and so on into a new folder. A file ends where packets were lost, another recording begins or
 /// the pictures change their format, and the next one starts with the next group of pictures.
 ///
-/// A live source waits until it has data, and ends when the connection does: where it throws, the last file is lost.
+/// The files have their names from the start, so that players can follow them. What has been written stays after a
+/// failure too, and the last file then reads like a recording that was never finished. A live source waits until it has
+/// data, and ends, not throws, when the connection does.
 Notes wrapTransportStream(Bytes const& source, std::wstring const& folder, Dictionary const& dictionary,
     DemultiplexingOptions const& options = {});
 

@@ -1,16 +1,15 @@
 #pragma once
 
-// The elementary streams of program and transport streams, with the times that their packets tell.
+// What program and transport streams have in common: elementary streams, the times that their packets tell, and
+// recordings that follow each other.
 
 #include "Common.h"
-
-#include <Quorvel/DataIO/SliceReader.h>
-#include <Quorvel/Essence/MPEG/PESParser.h>
+#include "PulledSource.h"
 
 #include <cstdint>
+#include <deque>
 #include <functional>
-#include <memory>
-#include <set>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,8 +22,20 @@ using TimeStamp = std::uint64_t;
 Seconds secondsBetween(TimeStamp from, TimeStamp to);
 TimeStamp later(TimeStamp start, Seconds const& duration);
 
+/// Finds where another recording begins, since the clock that all streams of a program share goes back there. A clock
+/// that jumps forwards only tells of a gap.
+class RecordingClock {
+public:
+    /// Takes the next reading. Returns true when the one before it was the first of another recording. A single one
+    /// that is damaged tells nothing.
+    bool hasGoneBack(TimeStamp time);
+
+private:
+    std::deque<TimeStamp> readings_; // the last ones
+};
+
 /// An elementary stream up to the next loss of packets.
-class StreamPiece : public Quorvel::DataIO::SliceSource {
+class StreamPiece : public PulledSource {
 public:
     /// Tells the time of the first picture or frame of sound that begins at this offset or behind it.
     struct Stamp {
@@ -32,43 +43,37 @@ public:
         TimeStamp time;
     };
 
-    explicit StreamPiece(Bytes const& packets);
-
     /// Returns the stamps up to an offset that have not been taken yet.
     std::vector<Stamp> takeStamps(std::uint64_t end);
 
-    std::unique_ptr<Quorvel::DataIO::Slice> read(std::uint64_t size) override;
-    std::uint64_t absoluteOffset() const override { return packets_.absoluteOffset(); }
-    bool endOfStream() const override { return packets_.endOfStream(); }
-    std::uint64_t skip(std::uint64_t size) override { return packets_.skip(size); }
+protected:
+    /// Adds a stamp to what is written next.
+    void stamp(TimeStamp time) { stamps_.push_back({absoluteOffset() + accessible(), time}); }
 
 private:
-    Quorvel::Essence::MPEG::PESParser packets_;
     std::vector<Stamp> stamps_;
-    TimeStamp lastTime_ = 0;
 };
 
 /// A stream that can be wrapped.
 struct ElementaryStream {
+    int id;            // its PID or stream_id
     std::wstring kind; // as `analyzerOf` has it
     /// Returns the next piece, or null when there is none, or none for long.
-    std::function<Quorvel::Templates::SharedPtr<StreamPiece>()> nextPiece;
+    std::function<Quorvel::Templates::SharedPtr<StreamPiece>()> nextPiece = nullptr;
 };
 
-/// The streams of a program, with its pictures first.
+/// The streams of a recording that can be wrapped, with its pictures first. There are none without pictures.
 struct OpenedStreams {
     std::vector<ElementaryStream> streams;
     Notes leftOut;
-    /// Lets the input go on behind the last picture of these streams, where others may begin.
-    std::function<void()> goOn;
 };
 
-/// Each stream reads the input by itself. If `wanted` is not empty, it has the ids of the streams to open.
-OpenedStreams openProgramStream(Opener const& open, std::set<int> const& wanted);
+/// Opens the next recording, or returns nothing at the end. The one before must have been read.
+using Recordings = std::function<std::optional<OpenedStreams>()>;
 
-/// Opens the streams that the next tables announce. If `wanted` is not empty, it has their PIDs. Otherwise they are
-/// those of the first program with pictures.
-OpenedStreams openTransportStream(
-    Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceReader> const& input, std::set<int> const& wanted);
+bool isPicture(std::wstring const& kind);
+
+/// Puts the pictures first. Of several, only the first ones are kept. Without any, nothing is.
+void keepOnePicture(OpenedStreams& opened);
 
 } // namespace Jobs

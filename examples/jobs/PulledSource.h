@@ -1,21 +1,11 @@
 #pragma once
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
-#include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/Slice.h>
 
-#include <algorithm>
 #include <memory>
 
 namespace Jobs {
-
-/// Makes a slice of bytes that are 0.
-inline std::unique_ptr<Quorvel::DataIO::Slice> zeros(std::uint64_t size)
-{
-    auto const memory = Quorvel::DataIO::Memory::MemoryBlockFactory::instance()->create(size);
-    std::fill_n(memory.block()->buffer(), size, 0);
-    return std::make_unique<Quorvel::DataIO::Slice>(memory.block());
-}
 
 /// Moves all slices of a chain into a stream.
 inline void writeAll(Quorvel::DataIO::Chain& bytes, Quorvel::DataIO::BufferSliceSource& stream)

@@ -42,6 +42,17 @@ inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(std:
     return stream;
 }
 
+/// Makes a stream of the bytes themselves.
+inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(Quorvel::DataIO::Chain bytes)
+{
+    Quorvel::Templates::SharedPtr<Quorvel::DataIO::BufferSliceSource> const stream(
+        new Quorvel::DataIO::BufferSliceSource);
+    while (!bytes.empty())
+        stream->write(bytes.pop_front());
+    stream->close();
+    return stream;
+}
+
 /// Returns the next bytes of a stream, at most so many, and leaves them there.
 inline std::unique_ptr<Quorvel::DataIO::Slice> peek(Quorvel::DataIO::SliceReader& stream, std::uint64_t size)
 {

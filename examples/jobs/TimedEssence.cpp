@@ -2,6 +2,7 @@
 
 #include "Converting.h"
 #include "PulledSource.h"
+#include "Slices.h"
 
 #include <Quorvel/DataIO/SyncWordFinder.h>
 
@@ -16,28 +17,12 @@ using namespace Quorvel;
 using GenericContainer::EditUnit;
 using Templates::SharedPtr;
 
-int RecordingCounter::recordingAt(TimeStamp time)
-{
-    if (secondsBetween(last_.value_or(time), time) < -1)
-        ++recording_;
-    last_ = time;
-    return recording_;
-}
-
 // Pictures
 
 namespace {
 
 constexpr std::uint64_t LARGEST_GOP = 100'000'000;
 constexpr std::uint64_t LARGEST_START = 12; // A start code with what belongs in front of it is no longer.
-
-Bytes sourceOf(DataIO::Chain bytes)
-{
-    SharedPtr<DataIO::BufferSliceSource> const source(new DataIO::BufferSliceSource);
-    writeAll(bytes, *source);
-    source->close();
-    return source;
-}
 
 } // namespace
 
@@ -137,10 +122,7 @@ std::optional<std::string> TimedPictures::formatOfGOP()
 {
     std::optional<PictureHeader> picture;
     for (std::uint64_t size = 512; !picture && size <= PictureHeaders::SIZE; size *= 2) {
-        DataIO::Chain start;
-        reader_->read(size, start);
-        auto const bytes = start.makeSlice(0, start.size());
-        reader_->unget(start);
+        auto const bytes = peek(*reader_, size);
         picture = headers_.read({bytes->data(), bytes->size()});
     }
     if (!picture || picture->type != PictureHeader::I)
@@ -160,7 +142,7 @@ bool TimedPictures::measure(GOP& gop, std::uint64_t offset)
 {
     std::vector<Picture> pictures;
     std::uint64_t end = 0, gap = UINT64_MAX;
-    Analyzer const analyzer = analyzerOf(stream_.kind, sourceOf(gop.bytes.clone()), 0);
+    Analyzer const analyzer = analyzerOf(stream_.kind, streamOf(gop.bytes.clone()), 0);
     try {
         for (EditUnit unit; analyzer->nextEditUnit(unit); unit.data.clear()) {
             pictures.push_back({end, unit.index.temporalReference, Seconds(unit.duration)});
@@ -201,9 +183,6 @@ std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vect
         if (!gop.start)
             gop.start = later(stamp.time, -gop.frame * Seconds(picture->temporalReference));
     }
-    if (gop.start)
-        recording_ = recordings_.recordingAt(*gop.start);
-    gop.recording = recording_;
     // The packet in which the last picture ends may already have the time of the next GOP.
     return stampsBehind.size() > 1 ? stampsBehind[0].offset - offset : gop.bytes.size();
 }
@@ -242,14 +221,14 @@ SoundFrame const* TimedSound::next() { return next_ || readFrame() ? &*next_ : n
 
 SoundFrame TimedSound::take() { return *std::exchange(next_, std::nullopt); }
 
-std::optional<Seconds> TimedSound::moveTo(int recording, TimeStamp time)
+std::optional<Seconds> TimedSound::moveTo(TimeStamp time)
 {
     Seconds const soon = 2;
     for (; SoundFrame const* const frame = next(); next_.reset()) {
         Seconds const delay = secondsBetween(time, frame->time);
-        if (frame->recording > recording || (frame->recording == recording && delay >= soon))
+        if (delay >= soon)
             break;
-        if (frame->recording == recording && delay * 2 >= -frame->duration)
+        if (delay * 2 >= -frame->duration)
             return delay;
     }
     return std::nullopt;
@@ -314,7 +293,7 @@ bool TimedSound::addFrame(EditUnit& unit)
     if (!time_)
         return false;
     std::string const format = formatOf(unit.data);
-    next_ = {std::move(unit.data), format, *time_, recordings_.recordingAt(*time_), Seconds(unit.duration)};
+    next_ = {std::move(unit.data), format, *time_, Seconds(unit.duration)};
     time_ = later(*time_, Seconds(unit.duration));
     return true;
 }

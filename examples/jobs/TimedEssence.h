@@ -16,17 +16,6 @@
 
 namespace Jobs {
 
-/// Counts the recordings in a stream. A later one may have the same times again.
-class RecordingCounter {
-public:
-    /// Returns the number of the recording that has the time, which is the next one where time goes back.
-    int recordingAt(TimeStamp time);
-
-private:
-    int recording_ = 0;
-    std::optional<TimeStamp> last_;
-};
-
 /// A group of pictures that can be decoded without those before it, but for B pictures at its start.
 struct GOP {
     Quorvel::DataIO::Chain bytes = {};
@@ -34,7 +23,6 @@ struct GOP {
     std::optional<TimeStamp> start = {}; // when its first picture is shown
     Seconds duration = 0;
     Seconds frame = 0; // the duration of a frame
-    int recording = 0;
     bool isBehindLoss = false;
 };
 
@@ -73,8 +61,6 @@ private:
     Quorvel::Templates::SharedPtr<StreamPiece> piece_;
     std::optional<Quorvel::DataIO::SliceReader> reader_;
     std::optional<GOP> next_;
-    RecordingCounter recordings_;
-    int recording_ = 0;
     std::uint64_t unreadBytes_ = 0;
     bool isBehindLoss_ = false;
 };
@@ -84,7 +70,6 @@ struct SoundFrame {
     Quorvel::DataIO::Chain bytes;
     std::string format; // This must stay the same in an MXF file.
     TimeStamp time;     // when it is heard
-    int recording;
     Seconds duration;
 };
 
@@ -99,7 +84,7 @@ public:
     SoundFrame take();
     /// Drops the frames before a time. Returns how long after it the next one begins, which may be half a frame too
     /// early, or nothing when there is none soon.
-    std::optional<Seconds> moveTo(int recording, TimeStamp time);
+    std::optional<Seconds> moveTo(TimeStamp time);
 
 private:
     bool readFrame();
@@ -116,7 +101,6 @@ private:
     std::uint64_t offset_ = 0;      // of the next frame in the piece
     std::optional<TimeStamp> time_; // of the next frame
     std::optional<SoundFrame> next_;
-    RecordingCounter recordings_;
 };
 
 } // namespace Jobs

@@ -1,6 +1,8 @@
 #include "Demultiplexing.h"
+#include "Recording.h"
 
 #include <Quorvel/Utils/Text.h>
+#include <Support/FullDisk.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/Reading.h>
@@ -160,23 +162,27 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
             folder_ / L"whole.ts");
     std::string const bytes = readString(file);
     WholeFile const whole(file);
+    // AAC often has bytes that look like the start of a packet, here with a time 13 hours later.
+    std::string const start("\0\0\1\xC0\0\0\x80\x80\5\x29\0\1\0\1", 14);
     struct {
         char const* label;
         char pid;
         std::size_t parityBytes;
-        bool isLost;
+        std::size_t lostPackets;
+        std::string damage; // in the others of five
     } const rows[] = {
-        {"lost pictures", 0x00, 0, true},
-        {"lost sound, in a stream with parity bytes", 0x01, 16, true},
-        {"damaged sound", 0x01, 0, false},
+        {"lost pictures", 0x00, 0, 5, ""},
+        {"lost sound, in a stream with parity bytes", 0x01, 16, 5, ""},
+        {"damaged sound", 0x01, 0, 0, std::string(180, '\xFF')},
+        {"lost sound in front of what looks like a packet", 0x01, 0, 1, start},
     };
-    for (auto const& [label, pid, parityBytes, isLost] : rows) {
+    for (auto const& [label, pid, parityBytes, lostPackets, damage] : rows) {
         SCOPED_TRACE(label);
         std::string stream;
         for (std::size_t at = 0, hits = 0; at < bytes.size(); at += PACKET_SIZE) {
             std::string packet = bytes.substr(at, PACKET_SIZE) + std::string(parityBytes, 0);
             if (at > bytes.size() / 3 && packet[1] == 0x01 && packet[2] == pid && ++hits <= 5)
-                packet = isLost ? "" : packet.replace(8, 180, 180, '\xFF');
+                packet = hits <= lostPackets ? "" : packet.replace(8, damage.size(), damage);
             stream += packet;
         }
         auto const parts = wrapParts(stream);
@@ -188,19 +194,38 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
 
 TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
 {
-    std::string const coding = " -c:v mpeg2video -bf 2 -c:a mp2 ";
-    std::wstring const narrow = folder_ / L"narrow.vob", wide = folder_ / L"wide.vob", first = folder_ / L"first.ts";
+    std::string const coding = " -c:v mpeg2video -g 100 -bf 2 -c:a mp2 "; // Each has a single group of pictures.
+    std::wstring const narrow = folder_ / L"narrow.vob", wide = folder_ / L"wide.vob", first = folder_ / L"first.ts",
+                       silent = folder_ / L"silent.ts";
     std::wstring const second =
-        ffmpeg("-f lavfi -i testsrc2=s=352x288:r=25:d=1 -f lavfi -i anoisesrc=r=48000:d=1" + coding + "-aspect 4:3 " +
+        ffmpeg("-f lavfi -i testsrc2=s=352x288:r=25:d=2 -f lavfi -i anoisesrc=r=48000:d=2" + coding + "-aspect 4:3 " +
                    shellWord(narrow) + coding + "-aspect 16:9 " + shellWord(wide) + coding + shellWord(first) + coding +
-                   "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
+                   "-an " + shellWord(silent) + coding + "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
             folder_ / L"second.ts");
-    for (auto const& [one, other] : {std::pair(narrow, wide), std::pair(first, second)}) {
-        bool const isTransportStream = one.ends_with(L".ts");
-        std::vector<Tracks> expected = wrapParts(readString(one), isTransportStream);
-        expected.push_back(wrapParts(readString(other), isTransportStream).at(0));
-        EXPECT_TRUE(wrapParts(readString(one) + readString(other), isTransportStream) == expected);
+    struct {
+        char const* label;
+        std::vector<std::wstring> recordings;
+    } const rows[] = {
+        {"program streams with other pictures", {narrow, wide}},
+        {"the same program stream twice", {narrow, narrow}},
+        {"one without sound between two others", {first, silent, first}},
+        {"one with other PIDs between two with the same", {first, second, first}},
+    };
+    for (auto const& [label, recordings] : rows) {
+        SCOPED_TRACE(label);
+        bool const isTransportStream = recordings[0].ends_with(L".ts");
+        std::string joined;
+        std::vector<Tracks> expected;
+        for (std::wstring const& recording : recordings) {
+            joined += readString(recording);
+            expected.push_back(wrapParts(readString(recording), isTransportStream).at(0));
+        }
+        EXPECT_TRUE(wrapParts(joined, isTransportStream) == expected);
     }
+
+    std::string const whole = readString(first);
+    EXPECT_THAT(wrapParts(whole + whole.substr(whole.size() / PACKET_SIZE / 2 * PACKET_SIZE)), SizeIs(1));
+    EXPECT_THAT(notes_, Contains(HasSubstr("Behind 0.mxf"))) << "The second one has only the end of a group.";
 
     std::filesystem::remove_all(parts_);
     wchar_t const* const input = first.c_str();
@@ -246,6 +271,40 @@ TEST_F(Demultiplexing, KeepsInOneFileWhatIsHalfAFrameLate)
         ffmpeg(
             "-i " + shellWord(even) + " -c copy -bsf:v 'setts=pts=PTS+gte(N\\,12)*1503:dts=DTS'", folder_ / L"film.ts");
     EXPECT_EQ(wrapParts(readString(film)).size(), 1U);
+
+    std::string damaged = readString(even);
+    std::size_t const middle = damaged.size() / PACKET_SIZE / 2;
+    for (std::size_t packet = middle; packet > 0; --packet) {
+        std::string_view const header = std::string_view(damaged).substr(packet * PACKET_SIZE);
+        bool const hasClock = (header[3] & 0x20) && header[4] > 0 && (header[5] & 0x10);
+        if (hasClock) {
+            damaged.replace(packet * PACKET_SIZE + 6, 5, 5, '\0');
+            break;
+        }
+    }
+    EXPECT_EQ(wrapParts(damaged).size(), 1U) << "A single damaged clock begins no recording.";
+}
+
+TEST_F(Demultiplexing, KeepsWhatItHasRecordedWhenTheDiskIsFull)
+{
+    std::string const stream = readString(
+        ffmpeg("-f lavfi -i testsrc2=s=352x288:r=25:d=4 -f lavfi -i anoisesrc=r=48000:d=4 -c:v mpeg2video -c:a mp2",
+            folder_ / L"live.ts"));
+    std::wstring const& folder = parts_;
+    Jobs::Dictionary const& dictionary = dictionary_;
+    Jobs::Recorder recorder({.wrapStreams = [=](Jobs::LiveStreams const& streams, long long first) {
+        return Jobs::wrapTransportStream(streams[0], folder + L"/" + std::to_wstring(first), dictionary);
+    }});
+    {
+        FullDisk const disk(300'000);
+        EXPECT_THROW(
+            {
+                recorder.add(0, stream);
+                static_cast<void>(recorder.stop());
+            },
+            Exceptions::IOError);
+    }
+    EXPECT_EQ(std::filesystem::file_size(parts_ + L"/0/0.mxf"), 300'000U);
 }
 
 TEST_F(Demultiplexing, TellsWhatItCannotWrapOfADisc)
