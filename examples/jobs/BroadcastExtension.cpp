@@ -65,16 +65,13 @@ std::string codingHistoryOf(SourcePackage const* original)
 
 /// Returns the number of samples from midnight to the first one that is stored.
 std::uint64_t timeReferenceOf(
-    TimelineTrack const& track, Utils::TimeCode const& start, GenericSoundEssenceDescriptor const& sound)
+    TimelineTrack const& track, std::optional<Seconds> const& start, GenericSoundEssenceDescriptor const& sound)
 {
-    if (!start.isDefined())
+    if (!start)
         return 0;
-    int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
-    long long const seconds = 3600LL * start.hours() + 60LL * start.minutes() + start.seconds();
-    Seconds const time = seconds + Seconds(start.frames() * unit + start.fieldPhase(), start.frameRate());
     Seconds const precharge =
         Seconds(track.origin() ? track.origin()->value() : 0) / Seconds(track.editRate()->value());
-    Seconds const samples = (time - precharge) * Seconds(sound.audioSamplingRate()->value());
+    Seconds const samples = (*start - precharge) * Seconds(sound.audioSamplingRate()->value());
     return std::max(wholePart(samples), 0LL);
 }
 
@@ -100,7 +97,8 @@ public:
 
 } // namespace
 
-std::string broadcastExtensionOf(SourcePackage const& package, TimelineTrack const& track, Utils::TimeCode const& start)
+std::string broadcastExtensionOf(
+    SourcePackage const& package, TimelineTrack const& track, std::optional<Seconds> const& start)
 {
     Metadata::MetadataSet const* const framework = frameworkOf(package, track);
     auto const* const descriptor = fileDescriptorForTrack(package, track.trackID()->value());

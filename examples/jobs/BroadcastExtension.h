@@ -4,15 +4,16 @@
 
 #include <Quorvel/Essence/Wave/WaveWriter.h>
 
+#include <optional>
 #include <string>
 
 namespace Jobs {
 
 /// Returns the body of the "bext" chunk (EBU Tech 3285) for a track that was a broadcast WAVE file, and else nothing.
-/// Its texts come from the descriptive metadata in which the library keeps them, and its time reference from the
-/// timecode, so that counts whole frames.
+/// Its texts come from the descriptive metadata in which the library keeps them. `start` is the `startTimeOf` the
+/// package, so the time reference counts whole frames.
 std::string broadcastExtensionOf(Quorvel::Metadata::Structural::SourcePackage const& package,
-    Quorvel::Metadata::Structural::TimelineTrack const& track, Quorvel::Utils::TimeCode const& start);
+    Quorvel::Metadata::Structural::TimelineTrack const& track, std::optional<Seconds> const& start);
 
 /// Writes a WAVE file with such a chunk, unless that is empty.
 class BroadcastWriter final : public Quorvel::Essence::Wave::WaveWriter {

@@ -72,6 +72,17 @@ Utils::TimeCode startTimecodeOf(GenericPackage const& package)
         timecode->dropFrame()->value()};
 }
 
+std::optional<Seconds> startTimeOf(GenericPackage const& package)
+{
+    Utils::TimeCode const start = startTimecodeOf(package);
+    if (!start.isDefined())
+        return std::nullopt;
+    Types::Rational const* const editRate = timecodeTrackOf(package)->editRate();
+    Seconds const rate = editRate && !editRate->isUndefined() ? Seconds(editRate->value()) : 0;
+    bool const countsFrames = roundedUp(rate) == start.frameRate(); // Otherwise the track counts samples.
+    return Seconds(start.toFrameCounter()) / (countsFrames ? rate : start.frameRate());
+}
+
 SourceClip const* sourceClipOf(TimelineTrack const& track)
 {
     Sequence const* const clips = track.sequence();

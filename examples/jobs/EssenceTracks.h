@@ -9,6 +9,7 @@
 #include <Quorvel/MXFIO/EssenceReader.h>
 
 #include <list>
+#include <optional>
 
 namespace Jobs {
 
@@ -38,6 +39,9 @@ Quorvel::Metadata::Structural::TimelineTrack* timecodeTrackOf(
 
 /// Returns the timecode of the first frame, whatever definitions the tracks have. It is undefined where there is none.
 Quorvel::Utils::TimeCode startTimecodeOf(Quorvel::Metadata::Structural::GenericPackage const& package);
+
+/// Returns when the first frame was recorded by that timecode, in seconds from midnight.
+std::optional<Seconds> startTimeOf(Quorvel::Metadata::Structural::GenericPackage const& package);
 
 /// Returns the first clip of a track that plays a source package of this file, or null.
 Quorvel::Metadata::Structural::SourceClip const* sourceClipOf(

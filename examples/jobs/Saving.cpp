@@ -198,9 +198,9 @@ std::uint64_t Saver::countFrames(ElementName const& element)
 
 void Saver::createFile(StoredTrack& stored) const
 {
-    Utils::TimeCode const start = startTimecodeOf(*stored.package);
+    std::optional<Seconds> const start = startTimeOf(*stored.package);
     std::string const extension =
-        broadcastExtensionOf(*stored.package, *stored.track, start.isDefined() ? start : startTimecodeOf(programme_));
+        broadcastExtensionOf(*stored.package, *stored.track, start ? start : startTimeOf(programme_));
     FileDescriptor const* const descriptor = fileDescriptorForTrack(*stored.package, stored.track->trackID()->value());
     stored.file = createTrackFile(stored.path, descriptor, extension);
 }

@@ -108,19 +108,28 @@ TEST_F(Saving, KeepsWhatWaveFilesSay)
         return chunk(
             "RIFF", "WAVE" + chunk("fmt ", format) + extension + chunk("data", std::string(5760 * frameSize, 'x')));
     };
-    std::uint64_t const start = 48000 * 3723; // This is 01:02:03.
+    std::uint64_t const start = 48000 * 4004; // This is a whole frame at both rates.
     auto const broadcast = [&](char const* title, char const* date) {
         return chunk("bext", text(title, 256) + text("Me", 32) + text("Ref 7", 32) + date + le32(start) + le32(0) +
                                  le16(1) + text("\6\x0A\x2B\x34", 64) + text("", 190) + "A=PCM");
     };
-    std::string const inputs[]{wave(1, 16, broadcast("Take 1", "2015-06-3014:05:09")), wave(6, 8, ""),
-        wave(1, 16, broadcast("Take 2", "2015-07-0110:00:00"))};
-    std::vector<Jobs::Analyzer> sounds;
-    for (std::string const& input : inputs)
-        sounds.push_back(Jobs::analyzerOf(L"wav", pieces({input}), 25));
-    EXPECT_THAT(save(wrap(sounds, L"clip.mxf")), IsEmpty());
-    for (int i = 0; i < 3; ++i)
-        EXPECT_TRUE(readString(saved_ + L"/clip-" + std::to_wstring(i + 1) + L".wav") == inputs[i]) << i;
+    std::string const take1 = wave(1, 16, broadcast("Take 1", "2015-06-3014:05:09"));
+    std::string const take2 = wave(1, 16, broadcast("Take 2", "2015-07-0110:00:00"));
+    struct {
+        Jobs::Rate rate;
+        std::vector<std::string> inputs;
+    } const rows[]{{25, {take1, wave(6, 8, ""), take2}}, {{24000, 1001}, {take1}}};
+    for (auto const& [rate, inputs] : rows) {
+        std::vector<Jobs::Analyzer> sounds;
+        for (std::string const& input : inputs)
+            sounds.push_back(Jobs::analyzerOf(L"wav", pieces({input}), rate));
+        std::wstring const clip = folder_ / L"clip.mxf";
+        EXPECT_THAT(Jobs::wrap(sounds, clip.c_str(), dictionary_, {.rate = rate}), IsEmpty());
+        EXPECT_THAT(save(clip), IsEmpty());
+        for (std::size_t i = 0; i < inputs.size(); ++i)
+            EXPECT_TRUE(readString(saved_ + L"/clip-" + std::to_wstring(i + 1) + L".wav") == inputs[i]) << i;
+        fs::remove_all(saved_);
+    }
 }
 
 TEST_F(Saving, KeepsCaptionsAtTheirFrames)
