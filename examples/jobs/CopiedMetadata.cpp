@@ -146,7 +146,16 @@ Labels const& statisticsLabels()
     static Labels const& labels = *new Labels{singleSequence(), constantBFrames(), closedGOP(), identicalGOP(),
         maxGOP(), bPictureCount(), bitRate(), avcDecodingDelay(), avcConstantBPictureFlag(), avcClosedGOPIndicator(),
         avcIdenticalGOPIndicator(), avcMaximumGOPSize(), avcMaximumBPictureCount(), avcMaximumBitrate(),
-        avcAverageBitrate(), avcMaximumRefFrames()};
+        avcAverageBitrate(), avcMaximumRefFrames(), avcSequenceParameterSetFlag(), avcPictureParameterSetFlag()};
+    return labels;
+}
+
+/// These tell that the headers of a stream never change. Those of two streams may differ all the same.
+Labels const& constancyLabels()
+{
+    using namespace StructuralMetadataULs;
+    static Labels const& labels =
+        *new Labels{singleSequence(), avcSequenceParameterSetFlag(), avcPictureParameterSetFlag()};
     return labels;
 }
 
@@ -177,19 +186,51 @@ std::vector<MetadataSet const*> ownedSets(MetadataSet const& set)
     throw std::runtime_error("The parts cannot be joined, since they differ in their " + difference + ".");
 }
 
-/// Compares a copy with another descriptor. Of statistics that differ, the copy gets none.
+/// Tells whether a file has only one picture. That counts as intra-coded, whatever the encoder makes of longer clips.
+bool hasOnePicture(MetadataSet const& set)
+{
+    using enum GenericContainer::RP224UniversalLabels::EssenceKind;
+    auto const* const descriptor = dynamic_cast<FileDescriptor const*>(&set);
+    Types::Length const* const duration = descriptor ? descriptor->containerDuration() : nullptr;
+    auto const kind = containerInfoOf(descriptor).essenceKind;
+    return duration && duration->value() == 1 && (kind == ESSENCE_MPEG_ES || kind == ESSENCE_AVC_BYTE_STREAM);
+}
+
+/// Tells whether two files differ in a property only since they have other pictures.
+bool isMeasured(Types::UniversalLabel const& label, std::string const& value, std::string const& other)
+{
+    // Encoders choose for each interlaced picture whether they code it as a frame or as two fields.
+    std::string const progressive("\1");
+    bool const areInterlaced = value > progressive && other > progressive;
+    return statisticsLabels().contains(label) ||
+           (label == StructuralMetadataULs::avcCodedContentKind() && areInterlaced);
+}
+
+/// Returns what says that a statistic is unknown. That is no value at all, unless the standard requires one.
+std::unique_ptr<Types::SimpleDataType> unknownStatistic(Types::UniversalLabel const& label)
+{
+    constexpr std::uint8_t UNKNOWN_DELAY = 0xFF;
+    if (label == StructuralMetadataULs::avcDecodingDelay())
+        return std::make_unique<Types::UInt8>(UNKNOWN_DELAY);
+    return nullptr;
+}
+
+/// Compares a copy with the descriptor of another file. Of statistics that differ, the copy gets none.
 void requireAgreement(MetadataSet& copy, MetadataSet const& other)
 {
     if (copy.key() != other.key())
         refuseToJoin("kinds of essence");
     for (auto const& [label, element] : copy) {
-        Metadata::Element const& counterpart = *other.find(label);
-        if (identityLabels().contains(label) || isReference(*element) || bytesOf(*element) == bytesOf(counterpart))
+        std::string const value = bytesOf(*element), otherValue = bytesOf(*other.find(label));
+        bool const agrees = value == otherValue && !constancyLabels().contains(label);
+        bool const mayDiffer = identityLabels().contains(label) ||
+                               (label == StructuralMetadataULs::pictureEssenceCoding() && hasOnePicture(other));
+        if (agrees || mayDiffer || isReference(*element))
             continue;
-        auto* const value = dynamic_cast<Metadata::SimpleElement*>(element);
-        if (!value || !statisticsLabels().contains(label))
+        auto* const property = dynamic_cast<Metadata::SimpleElement*>(element);
+        if (!property || !isMeasured(label, value, otherValue))
             refuseToJoin(Utils::wstringToString(element->metaElement()->getProperty(L"name")));
-        value->set(nullptr);
+        property->set(unknownStatistic(label));
     }
     std::vector<MetadataSet const*> const owned = ownedSets(copy), others = ownedSets(other);
     if (owned.size() != others.size())
@@ -264,9 +305,13 @@ void copyReferredPackages(PartitionMetadata& target, GenericPackage const& packa
 
 FileDescriptor& copyDescriptor(PartitionMetadata& target, std::vector<FileDescriptor const*> const& originals)
 {
-    auto& copy = copyOf(*originals.at(0), true, target);
+    auto const typical = std::find_if_not(
+        originals.begin(), originals.end(), [](FileDescriptor const* file) { return hasOnePicture(*file); });
+    FileDescriptor const* const first = typical == originals.end() ? originals.at(0) : *typical;
+    auto& copy = copyOf(*first, true, target);
     for (FileDescriptor const* const other : originals)
-        requireAgreement(copy, *other);
+        if (other != first) // Parts of one file share its descriptor.
+            requireAgreement(copy, *other);
     return copy;
 }
 
@@ -293,7 +338,8 @@ void takeProperties(MetadataSet& copy, MetadataSet const& original)
     using namespace StructuralMetadataULs;
     static Labels const& own =
         *new Labels{instanceUID(), generationUID(), packageUID(), packageCreationDate(), packageModifiedDate(),
-            tracks(), descriptor(), packageMarker(), trackID(), trackNumber(), editRate(), origin(), sequence()};
+            tracks(), descriptor(), packageMarker(), trackID(), trackNumber(), editRate(), origin(), sequence(),
+            subDescriptorUIDs(), linkedTrackID(), sampleRate(), containerDuration(), essenceContainer()};
     auto& target = dynamic_cast<PartitionMetadata&>(*copy.owner());
     for (auto const& [label, element] : original)
         if (Metadata::Element* const counterpart = copy.findOrNull(label);

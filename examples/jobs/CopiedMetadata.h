@@ -32,8 +32,8 @@ Quorvel::Metadata::Structural::FileDescriptor& copyDescriptor(Quorvel::Metadata:
 /// Returns the timecode that a package has at a time, or an undefined one.
 Quorvel::Utils::TimeCode timecodeAt(Quorvel::Metadata::Structural::GenericPackage const& package, Seconds const& time);
 
-/// Gives a package or a track all properties of another, such as names and comments, but for its identity, its times
-/// and its tracks.
+/// Gives a package, a track or a MultipleDescriptor all properties of another, such as names and comments, but for its
+/// identity, its times, and its tracks with their descriptors.
 void takeProperties(Quorvel::Metadata::MetadataSet& copy, Quorvel::Metadata::MetadataSet const& original);
 
 } // namespace Jobs

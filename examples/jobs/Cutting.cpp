@@ -237,6 +237,17 @@ std::vector<Stretch> Cut::stretches(
     return result;
 }
 
+/// Moves the container constraints of a file with a single track. They are those of the whole file, so they stand on
+/// the descriptor of all tracks.
+void moveConstraints(FileDescriptor& track, MultipleDescriptor& all)
+{
+    for (unsigned int i = track.linkedSubDescriptorsCount(); i-- > 0;)
+        if (auto* const constraints = dynamic_cast<ContainerConstraintsSubDescriptor*>(track.linkedSubDescriptor(i))) {
+            track.removeLinkedSubDescriptor(i);
+            all.addLinkedSubDescriptor(all.linkedSubDescriptorsCount(), constraints);
+        }
+}
+
 void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
     Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID)
 {
@@ -259,10 +270,12 @@ void Cut::describe(Element const& element, PartitionMetadata& metadata, SourcePa
         if (!package.descriptor() && element.size() > 1)
             package.descriptor(
                 dynamic_cast<GenericDescriptor*>(firstInput().source().descriptor()->clone(/*deep*/ false, &metadata)));
-        if (auto* const multiple = dynamic_cast<MultipleDescriptor*>(package.descriptor()))
+        if (auto* const multiple = dynamic_cast<MultipleDescriptor*>(package.descriptor())) {
             multiple->addSubDescriptor(multiple->subDescriptorsCount(), &descriptor);
-        else
+            moveConstraints(descriptor, *multiple);
+        } else {
             package.descriptor(&descriptor);
+        }
     }
 }
 
@@ -284,6 +297,8 @@ void Cut::addTimecode(PartitionMetadata& metadata, SourcePackage& package) const
 void Cut::describeSource(PartitionMetadata& metadata, SourcePackage& source) const
 {
     takeProperties(source, firstInput().source());
+    if (auto const* const multiple = dynamic_cast<MultipleDescriptor const*>(firstInput().source().descriptor()))
+        takeProperties(*source.descriptor(), *multiple);
     addTimecode(metadata, source);
     for (PlacedPart const& part : parts_)
         copyReferredPackages(metadata, source, part.input.metadata());

@@ -2,6 +2,7 @@
 #include "Checking.h"
 #include "Converting.h"
 #include "Describing.h"
+#include "EssenceTracks.h"
 #include "Wrapping.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
@@ -241,6 +242,65 @@ TEST_F(Cutting, RefusesPartsThatDoNotFitTogether)
     for (std::wstring const& file : {first, second})
         static_cast<void>(Jobs::describeClip(file.c_str(), file.c_str(), dictionary_, {.languages = {"en-GB"}}));
     EXPECT_EQ(refusal({{first, 0, 10}, {second, 0, 10}}), "");
+}
+
+/// Clips of one encoder differ in what was measured of their pictures, above all a last one with few of them.
+TEST_F(Cutting, JoinsClipsOfOneEncoder)
+{
+    struct {
+        char const* kind;
+        char const* options;
+        char const* difference; // to the first of its kind
+    } const rows[]{
+        {"h264", "-t 1 -pix_fmt yuv422p10", ""},
+        {"h264", "-t 0.04 -pix_fmt yuv422p10", ""},
+        {"h264", "-t 0.12 -pix_fmt yuv422p10", ""},
+        {"h264", "-t 1 -pix_fmt yuv422p10 -bf 0 -refs 1", ""},
+        {"h264", "-t 1 -pix_fmt yuv422p10 -level 5", "AVC Level"},
+        {"h264", "-t 1 -pix_fmt yuv422p10 -g 1", "Video Coding Scheme"},
+        {"m2v", "-t 1 -c:v mpeg2video", ""},
+        {"m2v", "-t 0.04 -c:v mpeg2video", ""},
+        {"m2v", "-t 1 -c:v mpeg2video -g 1", "Video Coding Scheme"},
+    };
+    constexpr int WITH_OTHER_HEADERS = 3, FIRST_MPEG2 = 6;
+    std::string outputs;
+    std::vector<std::wstring> clips;
+    for (auto const& [kind, options, difference] : rows) {
+        clips.push_back(folder_ / (std::to_wstring(clips.size()) + L"." + Utils::stringToWstring(kind)));
+        outputs += std::string(" ") + options + " " + shellWord(clips.back());
+    }
+    ffmpeg("-f lavfi -i testsrc2=s=128x96:r=25" + outputs + " -t 0.04", folder_ / L"unused.m2v");
+
+    for (std::size_t i = 0; i < clips.size(); ++i) {
+        std::wstring const kind = Utils::stringToWstring(rows[i].kind);
+        clips[i] = wrap({Jobs::analyzerOf(kind, Jobs::openFile(clips[i].c_str()), 25)});
+        std::wstring const& first = clips[kind == L"h264" ? 0 : FIRST_MPEG2];
+        EXPECT_THAT(refusal({{clips[i], 0, 1}, {first, 0, 1}}),
+            *rows[i].difference ? testing::Matcher<std::string>(HasSubstr(rows[i].difference)) : testing::Eq(""))
+            << rows[i].options;
+    }
+    std::vector<std::string> pictures = decoded(clips[0]), others = decoded(clips[WITH_OTHER_HEADERS]);
+    pictures.insert(pictures.end(), others.begin(), others.end());
+    EXPECT_EQ(decoded(cut({{clips[0], 0, 25}, {clips[WITH_OTHER_HEADERS], 0, 25}})), pictures);
+}
+
+/// They stand on the descriptor of all tracks, or on that of the only one.
+TEST_F(Cutting, KeepsContainerConstraints)
+{
+    std::wstring const stream =
+        ffmpeg("-f lavfi -i testsrc2=s=128x96:r=25 -frames:v 3 -c:v prores_ks -pix_fmt yuv422p10 -f rawvideo",
+            folder_ / L"pictures.prores");
+    auto const pictures = [&] { return Jobs::analyzerOf(L"prores", Jobs::openFile(stream.c_str()), 25); };
+    auto const sound = [] { return Jobs::analyzerOf(L"wav", Jobs::openFile(dataFile(L"tone.wav").c_str()), 25); };
+    std::wstring const withSound = wrap({pictures(), sound()}), silent = wrap({pictures()});
+    for (std::wstring const& output :
+        {cut(withSound, {{0, 2}}), cut(silent, {{0, 2}}), cut(silent, {{0, 2}}, {.newTracks = {sound()}})}) {
+        OpenFile const open(output);
+        SourceClip const* const clip = Jobs::sourceClipOf(*Jobs::essenceTracksOf(open.materialPackage()).front());
+        auto const& descriptor = *dynamic_cast<SourcePackage*>(clip->sourcePackage())->descriptor();
+        ASSERT_EQ(descriptor.linkedSubDescriptorsCount(), 1U) << shellWord(output);
+        EXPECT_TRUE(dynamic_cast<ContainerConstraintsSubDescriptor*>(descriptor.linkedSubDescriptor(0)));
+    }
 }
 
 /// The sound track of the essence may count samples, where that of the programme counts frames.
