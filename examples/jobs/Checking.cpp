@@ -209,25 +209,53 @@ void checkPackets(DataIO::DataSource& source, Faults& faults)
     faults.insert(faults.end(), found.begin(), found.end());
 }
 
+namespace {
+
+/// Appends all bytes of a document that stand in a partition.
+void readDocument(MXFIO::Partition const& partition, std::string& document)
+{
+    partition.gotoBodyRelativePosition(partition.partitionPack().bodyOffset());
+    while (auto const packet = partition.nextBodyKLV(0)) {
+        if (KLV::isFillItem(packet->key()))
+            continue;
+        for (std::uint8_t buffer[4096];
+             std::uint64_t const size = std::min(packet->value().remaining(), std::uint64_t{sizeof buffer});) {
+            packet->value().readValue(buffer, size); // This throws where the file is cut short.
+            document.append(buffer, buffer + size);
+        }
+    }
+}
+
+/// Tells whether a part of a document or a whole one may be missing between a partition and the next that was found,
+/// which is null behind the last. Essence may be missing there.
+bool mayLackDocument(MXFIO::Reader& reader, MXFIO::Partition const& partition, MXFIO::Partition const* next)
+{
+    PartitionPack const& pack = partition.partitionPack();
+    if (!next)
+        return pack.isGenericStreamsPartition() || (pack.partitionKind() != PartitionPack::FOOTER_PARTITION &&
+                                                       reader.headerPartition()->partitionPack().footerPartition() > 0);
+    bool const isWhole = next->partitionAbsoluteOffset() - partition.partitionAbsoluteOffset() ==
+                         next->partitionPack().thisPartition() - pack.thisPartition();
+    bool const isNext = next->partitionPack().previousPartition() == pack.thisPartition();
+    return !isWhole && (pack.isGenericStreamsPartition() || !isNext);
+}
+
+} // namespace
+
 std::map<std::uint32_t, std::string> genericStreamsOf(MXFIO::Reader& reader)
 {
     std::map<std::uint32_t, std::string> streams;
-    for (auto* partition = reader.headerPartition(); partition; partition = reader.nextPartition(partition)) {
-        Packs::PartitionPack const& pack = partition->partitionPack();
-        if (!pack.isGenericStreamsPartition())
-            continue;
-        partition->gotoBodyRelativePosition(pack.bodyOffset());
-        while (auto const packet = partition->nextBodyKLV(0)) {
-            if (KLV::isFillItem(packet->key()))
-                continue;
-            std::string& stream = streams[pack.bodySID()];
-            for (std::uint8_t buffer[4096];
-                 std::uint64_t const size = std::min(packet->value().remaining(), std::uint64_t{sizeof buffer});) {
-                packet->value().readValue(buffer, size); // This throws where the file is cut short.
-                stream.append(buffer, buffer + size);
-            }
-        }
+    MXFIO::Partition* partition = reader.headerPartition();
+    bool isMissing = !partition || partition->partitionPack().partitionKind() != PartitionPack::HEADER_PARTITION;
+    while (partition && !isMissing) {
+        if (partition->partitionPack().isGenericStreamsPartition())
+            readDocument(*partition, streams[partition->partitionPack().bodySID()]);
+        MXFIO::Partition* const next = reader.nextPartition(partition);
+        isMissing = mayLackDocument(reader, *partition, next);
+        partition = next;
     }
+    if (isMissing)
+        throw std::runtime_error("Something is missing in the file, which may belong to a document.");
     return streams;
 }
 

@@ -1,4 +1,5 @@
 #include "Checking.h"
+#include "Converting.h"
 #include "Wrapping.h"
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
@@ -210,20 +211,45 @@ TEST_F(Checking, TellsWhetherAStreamHasComeWhole)
     }
 }
 
-TEST_F(Checking, ReadsGenericStreams)
+TEST_F(Checking, ReadsGenericStreamsOrTellsThatTheyAreNotWhole)
 {
-    MemoryFile file;
-    auto const builder = Jobs::newFile(dictionary_);
-    MXFIO::Creator creator(builder->metadata(), file, 0, 0, Jobs::FORMAT_VERSION);
-    std::uint32_t const bodySID = creator.addGenericStream(std::make_unique<Document>(), 512);
-    while (creator.status() != MXFIO::Creator::BEFORE_FOOTER)
-        creator.writeUnit(false);
-    creator.writeUnit(true);
+    MemoryFile written;
+    std::uint32_t bodySID = 0;
+    auto const addDocument = [&](MXFIO::Creator& creator) {
+        bodySID = creator.addGenericStream(std::make_unique<Document>(), 1);
+    };
+    static_cast<void>(Jobs::wrap({Jobs::analyzerOf(L"wav", Jobs::openFile(dataFile(L"tone.wav").c_str()), 25)}, written,
+        dictionary_, {.file = {.prepare = addDocument}}));
+    Bytes file(written.bytes.begin(), written.bytes.end());
+    auto const read = [&](Bytes const& bytes) {
+        DataIO::BorrowedDataSource source{std::span(bytes)};
+        MXFIO::Reader reader(source, dictionary_, Jobs::MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+        return Jobs::genericStreamsOf(reader);
+    };
+    EXPECT_THAT(read(file), ElementsAre(Pair(bodySID, "<doc></doc>")));
 
-    DataIO::Memory::MemoryDataSource source(
-        reinterpret_cast<std::uint8_t const*>(file.bytes.data()), file.bytes.size());
-    MXFIO::Reader reader(source, dictionary_, Jobs::MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
-    EXPECT_THAT(Jobs::genericStreamsOf(reader), ElementsAre(Pair(bodySID, "<doc></doc>")));
+    constexpr std::uint8_t DOCUMENT_KEY[] = {0x06, 0x0E, 0x2B, 0x34, 0x01, 0x01, 0x01, 0x0C, 0x0D};
+    auto const positionOf = [&](std::span<std::uint8_t const> key, std::size_t from) {
+        return find(file, key, from) - file.begin();
+    };
+    auto const document = positionOf(DOCUMENT_KEY, 0), sound = positionOf(SOUND_KEY, 0);
+    struct {
+        char const* missing;
+        std::ptrdiff_t begin, end;
+        bool isWhole;
+    } const rows[]{
+        {"sound", sound, positionOf(SOUND_KEY, sound + 1), true},
+        {"half of the document", document, positionOf(DOCUMENT_KEY, document + 1), false},
+        {"the end", positionOf(DOCUMENT_KEY, document + 1), std::ssize(file), false},
+    };
+    for (auto const& [missing, begin, end, isWhole] : rows) {
+        Bytes gap = file;
+        gap.erase(gap.begin() + begin, gap.begin() + end);
+        if (isWhole)
+            EXPECT_THAT(read(gap), ElementsAre(Pair(bodySID, "<doc></doc>"))) << missing;
+        else
+            EXPECT_THROW(read(gap), std::runtime_error) << missing;
+    }
 }
 
 } // namespace
