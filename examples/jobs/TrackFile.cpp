@@ -102,12 +102,18 @@ private:
     OutputFile output_;
 };
 
+/// Returns the samples per second as WAVE files have them, where sound that was slowed down to film has a fraction.
+std::uint32_t wholeRateOf(GenericSoundEssenceDescriptor const& sound)
+{
+    return static_cast<std::uint32_t>(wholePart(Seconds(sound.audioSamplingRate()->value()) + Seconds(1, 2)));
+}
+
 class WaveFile : public TrackFile {
 public:
     WaveFile(std::wstring const& path, unsigned int bits, unsigned int channels,
         GenericSoundEssenceDescriptor const& sound, std::uint16_t formatTag, std::string const& extension)
         : output_(path),
-          writer_(output_.sink(), bits, sound.audioSamplingRate()->value().numerator(), channels, formatTag, extension)
+          writer_(output_.sink(), bits, wholeRateOf(sound), channels, formatTag, extension)
     {
     }
 

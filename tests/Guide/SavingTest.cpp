@@ -1,5 +1,6 @@
 #include "Saving.h"
 #include "Converting.h"
+#include "Editing.h"
 #include "Wrapping.h"
 
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
@@ -130,6 +131,22 @@ TEST_F(Saving, KeepsWhatWaveFilesSay)
             EXPECT_TRUE(readString(saved_ + L"/clip-" + std::to_wstring(i + 1) + L".wav") == inputs[i]) << i;
         fs::remove_all(saved_);
     }
+}
+
+/// Sound that was slowed down with its film has a fraction of a sample per second.
+TEST_F(Saving, RoundsTheSamplingRate)
+{
+    std::wstring const clip =
+        wrap({Jobs::analyzerOf(L"wav", Jobs::openFile(dataFile(L"tone.wav").c_str()), 25)}, L"clip.mxf");
+    static_cast<void>(Jobs::edit(clip.c_str(), dictionary_, [](Jobs::HeaderMetadata const& metadata) {
+        Types::Rational const samplingRate(44'100'000, 1001);
+        for (auto const& [key, set] : *metadata)
+            if (auto* const sound = dynamic_cast<Metadata::Structural::GenericSoundEssenceDescriptor*>(set.get()))
+                sound->audioSamplingRate(&samplingRate);
+    }));
+    EXPECT_THAT(save(clip), IsEmpty());
+    constexpr int SAMPLING_RATE = 24;
+    EXPECT_EQ(readString(saved_ + L"/clip-1.wav").substr(SAMPLING_RATE, 4), le32(44056));
 }
 
 TEST_F(Saving, KeepsCaptionsAtTheirFrames)
