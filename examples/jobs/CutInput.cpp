@@ -227,7 +227,8 @@ StoredPart CutInput::find(long long first, long long duration) const
     if (first < 0 || duration <= 0 || (isFinished && duration > length->value() - first))
         throw std::runtime_error("The programme does not have these frames.");
     Seconds const indexed = container_->indexableDuration() / Seconds(container_->editRate());
-    if ((indexed - timeOnSource(pictures_, first)) * Seconds(rate_) < duration)
+    // It is negative where the index has one size for all frames, and nobody knows how many there are.
+    if (indexed >= 0 && (indexed - timeOnSource(pictures_, first)) * Seconds(rate_) < duration)
         throw std::runtime_error(indexed == 0 && reader_.footerPartition()
                                      ? "The file has no index. Save its tracks, and wrap them anew."
                                      : "The index of the file does not reach these frames, or not yet.");

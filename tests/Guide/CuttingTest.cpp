@@ -433,6 +433,17 @@ TEST_F(Cutting, MakesOP1aOfOPAtom)
     EXPECT_THAT(refusal({{tape, 8, 3}}), HasSubstr("does not have these frames"));
 }
 
+/// Their header does not know how long they are, and their index has one size for all frames.
+TEST_F(Cutting, TakesFilesThatWereWrittenToAPipe)
+{
+    std::wstring const film = folder_ / L"film.mxf";
+    outputOf("ffmpeg -v error -f lavfi -i testsrc2=s=720x576:r=25 -t 0.4 -c:v dvvideo -pix_fmt yuv420p -f mxf - > " +
+             shellWord(film));
+    auto const pictures = decoded(film);
+    EXPECT_EQ(decoded(cut(film, {{3, 7}})), select(pictures, {{3, 7}}));
+    EXPECT_THAT(refusal({{film, 8, 3}}), HasSubstr("ends too early"));
+}
+
 TEST_F(Cutting, FindsFramesByTheirTimecode)
 {
     struct Row {
