@@ -70,6 +70,7 @@ bool CopiedTrack::nextEditUnit(EditUnit& unit)
     if (!element.bytes)
         throw std::runtime_error("The essence ends too early.");
     --left_;
+    fillerCount_ += element.isFiller;
     unit.data.push_back(std::move(element.bytes));
     unit.index = element.index;
     unit.valid = true;

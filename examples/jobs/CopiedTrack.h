@@ -2,7 +2,8 @@
 
 // Copies the essence of a track packet by packet. `cut` stands on it.
 
-#include "PictureGroups.h"
+#include "Common.h"
+#include "StoredElements.h"
 
 #include <Quorvel/Types/UniversalLabel.h>
 
@@ -12,14 +13,6 @@
 #include <vector>
 
 namespace Jobs {
-
-/// The size of a track's elements in bytes.
-struct ElementSize {
-    int largest = 0; // This is 0 when there is no limit.
-    bool isConstant = false;
-
-    bool operator==(ElementSize const&) const = default;
-};
 
 /// What a `CopiedTrack` has to know.
 struct CopiedEssence {
@@ -49,6 +42,9 @@ class CopiedTrack final : public Quorvel::GenericContainer::EssenceAnalyzer {
 public:
     /// Throws for a clip whose kind of essence has no frame wrapping.
     explicit CopiedTrack(CopiedEssence essence);
+
+    /// Returns how many frames had no element, and were filled up.
+    long long fillerCount() const { return fillerCount_; }
 
     bool preload() override { return true; }
     bool nextEditUnit(Quorvel::GenericContainer::EditUnit& unit) override;
@@ -89,6 +85,7 @@ private:
     Elements elements_;    // of the current part
     long long left_ = 0;   // in the current part
     std::size_t next_ = 0; // This is the part behind it.
+    long long fillerCount_ = 0;
 };
 
 } // namespace Jobs

@@ -64,11 +64,10 @@ std::optional<FramedPCM> framedPCM(FileDescriptor const& descriptor, Rate const&
 /// Gives each frame its share of samples.
 class SampleReader {
 public:
-    SampleReader(std::shared_ptr<ElementReader> reader, FramedPCM const& format, long long number, long long& missing)
+    SampleReader(std::shared_ptr<ElementReader> reader, FramedPCM const& format, long long number)
         : reader_(std::move(reader)),
           format_(format),
-          number_(number),
-          missing_(missing)
+          number_(number)
     {
     }
 
@@ -85,11 +84,10 @@ public:
         ++number_;
         DataIO::Chain samples;
         take(size, samples);
-        if (samples.empty())
-            ++missing_;
+        bool const isFiller = samples.empty();
         if (samples.size() < size)
             samples.push_back(filled(size - samples.size(), format_.silence));
-        return {samples.makeSlice(0, size)};
+        return {samples.makeSlice(0, size), {}, isFiller};
     }
 
 private:
@@ -107,7 +105,6 @@ private:
     std::shared_ptr<ElementReader> reader_;
     FramedPCM format_;
     long long number_; // of the frame in the new file
-    long long& missing_;
     DataIO::Chain read_;
 };
 
@@ -314,8 +311,7 @@ long long CutInput::editUnitOf(InputTrack const& track, long long position) cons
     return roundedUp(converted(position, rate_, track.source->editRate()->value()));
 }
 
-Elements CutInput::read(
-    std::size_t trackNumber, long long first, StoredPart const& part, long long number, long long& missing) const
+Elements CutInput::read(std::size_t trackNumber, long long first, StoredPart const& part, long long number) const
 {
     if (trackNumber == pictures_ && prediction_)
         return prediction_->read(part.start, part.size);
@@ -325,7 +321,7 @@ Elements CutInput::read(
     if (auto const format = framedPCM(*track.descriptor, rate_)) {
         auto const [package, skipped] = findSample(track, position);
         reader->seekToAbsolutePoint(editUnitOf(track, package));
-        auto const samples = std::make_shared<SampleReader>(std::move(reader), *format, number, missing);
+        auto const samples = std::make_shared<SampleReader>(std::move(reader), *format, number);
         samples->skip(skipped);
         return [samples] { return samples->next(); };
     }
@@ -334,12 +330,11 @@ Elements CutInput::read(
         return [reader] { return readElement(*reader); };
     auto const kind = containerInfoOf(track.descriptor).essenceKind;
     bool const countsPackets = kind == RP224UniversalLabels::ESSENCE_ANC || kind == RP224UniversalLabels::ESSENCE_VBI;
-    return [reader, &missing, sizeWithoutPackets = countsPackets ? 2 : 0] {
+    return [reader, sizeWithoutPackets = countsPackets ? 2 : 0] {
         StoredElement element = readElement(*reader);
         if (element.bytes)
             return element;
-        ++missing;
-        return StoredElement{filled(sizeWithoutPackets, 0)};
+        return StoredElement{filled(sizeWithoutPackets, 0), {}, /*isFiller*/ true};
     };
 }
 

@@ -2,9 +2,9 @@
 
 // Finds the frames of a programme, and reads what is stored of them. `cut` stands on it.
 
-#include "CopiedTrack.h"
 #include "Documents.h"
 #include "PictureGroups.h"
+#include "StoredElements.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
 #include <Quorvel/MXFIO/ContentStorageReader.h>
@@ -66,10 +66,8 @@ public:
     StoredPart find(long long first, long long duration) const;
 
     /// Returns a function that reads the stored pictures of a part, or what belongs to them of another track. That is
-    /// filled up where it ends earlier, for which `missing` counts the frames. PCM is cut anew, for frames from
-    /// `number` on.
-    Elements read(
-        std::size_t track, long long first, StoredPart const& part, long long number, long long& missing) const;
+    /// filled up where it ends earlier. PCM is cut anew, for frames from `number` on.
+    Elements read(std::size_t track, long long first, StoredPart const& part, long long number) const;
 
 private:
     void addTrack(Quorvel::Metadata::Structural::TimelineTrack const& track,

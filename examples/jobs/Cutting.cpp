@@ -84,7 +84,7 @@ private:
     CutOptions const& options_;
     std::map<std::wstring, CutInput> inputs_;
     std::vector<PlacedPart> parts_;
-    std::map<std::size_t, long long> missing_;           // So many frames of a track were filled up.
+    std::map<std::size_t, Templates::SharedPtr<CopiedTrack>> copies_; // by the numbers of the tracks in the old file
     std::map<std::size_t, TimelineTrack*> sourceTracks_; // of the new file, by their numbers in the old one
     std::vector<Analyzer> newTracks_;
     bool hasReplaced_ = false;
@@ -153,7 +153,6 @@ CopiedEssence Cut::essenceOf(Element const& element)
 {
     std::size_t const track = element[0];
     InputTrack const& original = firstInput().tracks()[track];
-    long long& missing = missing_[track];
     CopiedEssence essence{original.source->trackNumber()->value(), *original.descriptor->essenceContainer(), rate()};
     essence.isPredicted = firstInput().isPredicted(track);
     essence.size = firstInput().elementSize(track);
@@ -162,8 +161,7 @@ CopiedEssence Cut::essenceOf(Element const& element)
             essence.size = {};
     for (PlacedPart const& part : parts_)
         essence.parts.push_back(
-            {[&part, &missing, track] { return part.input.read(track, part.first, part.stored, part.start, missing); },
-                part.stored.size});
+            {[&part, track] { return part.input.read(track, part.first, part.stored, part.start); }, part.stored.size});
     essence.describe = [this, element](PartitionMetadata& metadata, SourcePackage& package,
                            Types::UniversalLabel const& label, std::uint32_t trackNumber, std::uint32_t trackID) {
         describe(element, metadata, package, label, trackNumber, trackID);
@@ -177,11 +175,13 @@ void Cut::addTracks(Mux& mux)
     Seconds const seconds = timeOf(size());
     std::vector<WatchedAnalyzer*> pictures;
     for (Element const& element : elements()) {
-        Analyzer track(new CopiedTrack(essenceOf(element)));
-        if (isReplaced(*track)) {
+        Templates::SharedPtr<CopiedTrack> const copy(new CopiedTrack(essenceOf(element)));
+        if (isReplaced(*copy)) {
             hasReplaced_ = true;
             continue;
         }
+        copies_[element[0]] = copy;
+        Analyzer track = copy;
         if (element[0] == firstInput().pictures()) {
             track = watch(track, nullptr);
             pictures.push_back(dynamic_cast<WatchedAnalyzer*>(track.get()));
@@ -381,10 +381,10 @@ Notes Cut::notes() const
         for (std::string const& note : input.notes())
             if (std::find(notes.begin(), notes.end(), note) == notes.end())
                 notes.push_back(note);
-    for (auto const& [track, frames] : missing_)
-        if (frames > 0)
-            notes.push_back("Track " + std::to_string(track + 1) + " lacks " + inSeconds(timeOf(frames)) +
-                            " at the end of the file. It was filled up.");
+    for (auto const& [number, track] : copies_)
+        if (track->fillerCount() > 0)
+            notes.push_back("Track " + std::to_string(number + 1) + " lacks " +
+                            inSeconds(timeOf(track->fillerCount())) + " at the end of the file. It was filled up.");
     for (Analyzer const& analyzer : newTracks_) {
         auto const* const track = dynamic_cast<WatchedAnalyzer const*>(analyzer.get());
         if (track->hadMore())

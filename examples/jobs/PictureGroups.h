@@ -3,28 +3,13 @@
 // Groups of pictures that are predicted from each other, as `cut` needs them.
 
 #include "PictureHeaders.h"
-
-#include <Quorvel/DataIO/Slice.h>
-#include <Quorvel/GenericContainer/EditUnit.h>
-#include <Quorvel/MXFIO/ElementReader.h>
+#include "StoredElements.h"
 
 #include <functional>
 #include <memory>
 #include <vector>
 
 namespace Jobs {
-
-/// An element of a content package, with what the index says of it.
-struct StoredElement {
-    std::unique_ptr<Quorvel::DataIO::Slice> bytes; // This is null behind the last element.
-    Quorvel::GenericContainer::IndexParameters index = {};
-};
-
-/// Returns the next element of a track.
-using Elements = std::function<StoredElement()>;
-
-/// Reads the next element. Throws when the file ends within it.
-StoredElement readElement(Quorvel::MXFIO::ElementReader& reader);
 
 /// The pictures from one at which decoding can start up to the next. They are displayed in the places in which they are
 /// stored, but in another order.
