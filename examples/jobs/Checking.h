@@ -25,7 +25,8 @@ Faults faultsOf(wchar_t const* path, Dictionary const& dictionary, bool mayBeOpe
 /// Reads a file or a stream to its end, and adds what is missing or damaged, except in the header metadata.
 void checkPackets(Quorvel::DataIO::DataSource& source, Faults& faults);
 
-/// Returns the documents of a file, such as subtitles, by their BodySID. They stand in partitions of their own.
+/// Returns the documents of a file, such as subtitles, by their BodySID. They stand in partitions of their own. Throws
+/// where one may lack bytes.
 std::map<std::uint32_t, std::string> genericStreamsOf(Quorvel::MXFIO::Reader& reader);
 
 } // namespace Jobs
