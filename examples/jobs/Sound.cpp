@@ -225,12 +225,15 @@ AES3::AES3EssenceAnalyzer::S356MConstraints constraintsFor(std::uint64_t bitrate
                                    : AES3EssenceAnalyzer::BITRATE_50_MBPS;
 }
 
-/// Tells which of the files have another duration than the pictures.
-Notes compare(std::vector<std::wstring> const& soundFiles, Seconds const& duration, Rate const& rate)
+/// Tells which of the files have another duration than the pictures, or were recorded at another time.
+Notes compare(std::vector<std::wstring> const& soundFiles, Utils::TimeCode const& start, Seconds const& duration,
+    Rate const& rate)
 {
     Notes notes;
     for (std::wstring const& path : soundFiles) {
         WaveFile file(path);
+        DataIO::SliceReader header(openFile(path.c_str()));
+        notes.append(compareStart(file.name, timeOfWave(header), start, rate));
         Seconds const missing = duration - file.duration(file.skip(std::numeric_limits<std::int64_t>::max()));
         if (missing * Seconds(rate) >= 1)
             notes.push_back(file.name + " ends " + inSeconds(missing) + " before the pictures. Silence follows it.");
@@ -258,11 +261,12 @@ Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& sound
     Analyzer const sound(new AES3::AES3EssenceAnalyzer(elements, constraintsFor(mpeg.bitrate()), false));
 
     Utils::TimeCode const own = pictures->currentTimeCode();
-    Utils::TimeCode const first = start.isDefined() ? start
-                                  : own.isDefined() ? own
-                                                    : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
-    Analyzer const systemItems(new Multiplexer::SystemItemGenerator(
-        rate, atRate(first, rate), Metadata::Structural::Wrappings::multipleWrapping()));
+    Utils::TimeCode const first = atRate(start.isDefined() ? start
+                                         : own.isDefined() ? own
+                                                           : Utils::TimeCode(25, 10, 0, 0, 0, false, false),
+        rate);
+    Analyzer const systemItems(
+        new Multiplexer::SystemItemGenerator(rate, first, Metadata::Structural::Wrappings::multipleWrapping()));
 
     WrapOptions known = options;
     known.layout = Layout::FRAME_WRAPPED;
@@ -273,7 +277,7 @@ Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& sound
     if (!soundFiles.empty())
         tracks.push_back(sound);
     Notes notes = wrap(tracks, output, dictionary, known);
-    notes.append(compare(soundFiles, watched.essenceSeconds(), rate));
+    notes.append(compare(soundFiles, first, watched.essenceSeconds(), rate));
     if (!start.isDefined()) // The system items count up from the first timecode of the pictures.
         notes.append(watched.timecodeNotes());
     return notes;

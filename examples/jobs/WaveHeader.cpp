@@ -6,6 +6,7 @@
 #include <Quorvel/Essence/Wave/WaveReader.h>
 #include <Quorvel/GenericContainer/Wave/WaveExtendedReader.h>
 
+#include <algorithm>
 #include <limits>
 #include <string>
 
@@ -46,6 +47,36 @@ std::optional<Seconds> timeOfWave(DataIO::SliceReader& stream)
     if (samples == 0 || samples >= samplesInADay)
         return std::nullopt;
     return Seconds(static_cast<long long>(samples), wave.samplesPerSecond());
+}
+
+namespace {
+
+/// Returns how long after a timecode a time of day comes. It is negative for one before.
+Seconds delayOf(Seconds const& timeOfDay, Utils::TimeCode const& start, Seconds const& rate)
+{
+    // Without drop frame, a day of timecode is longer than one of the clock where the rate is no whole number.
+    Seconds const day = start.dropFrame() ? Seconds(86400) : Seconds(86400LL * start.frameRate()) / rate;
+    Seconds const delay = timeOfDay - Seconds(start.toFrameCounter()) / rate;
+    if (delay > day / 2)
+        return delay - day;
+    return delay < -day / 2 ? delay + day : delay;
+}
+
+} // namespace
+
+Notes compareStart(
+    std::string const& name, std::optional<Seconds> const& timeOfDay, Utils::TimeCode const& start, Rate const& rate)
+{
+    if (!timeOfDay)
+        return {};
+    Seconds const delay = delayOf(*timeOfDay, start, Seconds(rate));
+    Seconds const distance = std::max(delay, -delay);
+    // Drop frame strays from the clock by almost 0.1 s within a day.
+    Seconds const tolerance = start.dropFrame() ? Seconds(1, 10) : 1 / Seconds(rate);
+    if (distance < tolerance)
+        return {};
+    return {name + " was recorded " + inSeconds(distance) + (delay > 0 ? " after" : " before") +
+            " the start of the file, but begins with it."};
 }
 
 WaveLength::WaveLength(DataIO::SliceReader& stream)

@@ -1,6 +1,7 @@
 #include "Wrapping.h"
 
 #include "WatchedAnalyzer.h"
+#include "WaveHeader.h"
 
 #include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
@@ -404,37 +405,11 @@ struct WrittenFile {
     GenericPackage const& essence;
 };
 
-/// Returns how long after the start of a programme a time of day comes. It is negative for one before.
-Seconds delayOf(Seconds const& timeOfDay, Utils::TimeCode const& start, Seconds const& rate)
-{
-    // Without drop frame, a day of timecode is longer than one of the clock where the rate is no whole number.
-    Seconds const day = start.dropFrame() ? Seconds(86400) : Seconds(86400LL * start.frameRate()) / rate;
-    Seconds const delay = timeOfDay - Seconds(start.toFrameCounter()) / rate;
-    if (delay > day / 2)
-        return delay - day;
-    return delay < -day / 2 ? delay + day : delay;
-}
-
-/// Tells where sound was recorded at another time than that at which its file starts.
-Notes compareStart(WatchedAnalyzer const& track, std::string const& name, MaterialPackage const& programme)
-{
-    if (!track.timeOfDay())
-        return {};
-    Utils::TimeCode const start = startTimecode(programme);
-    Seconds const rate(getTimecodeTrack(programme)->editRate()->value());
-    Seconds const delay = delayOf(*track.timeOfDay(), start, rate);
-    Seconds const distance = std::max(delay, -delay);
-    Seconds const tolerance = start.dropFrame() ? Seconds(1, 10) : 1 / rate; // Drop frame strays so far in a day.
-    if (distance < tolerance)
-        return {};
-    return {name + " was recorded " + inSeconds(distance) + (delay > 0 ? " after" : " before") +
-            " the start of the file, but begins with it."};
-}
-
 /// Throws when pictures are missing in a file, and tells of all else that differs from the input.
 Notes compare(WatchedAnalyzer& track, std::string const& name, WrittenFile const& file, WrapOptions const& options)
 {
-    Notes notes = compareStart(track, name, file.programme);
+    Notes notes = compareStart(
+        name, track.timeOfDay(), startTimecode(file.programme), getTimecodeTrack(file.programme)->editRate()->value());
     Seconds const editUnit = 1 / Seconds(options.rate);
     Seconds const missing = packageDurationInSeconds(file.essence) - track.essenceSeconds();
     bool const goesOn = track.hadMore() || -missing >= editUnit;

@@ -134,11 +134,12 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     // These are three pictures at 25 Hz and 30 Mbit/s.
     std::filesystem::copy_file(Utils::wstringToString(dataFile(L"mpeg2-d10-rate.m2v")), "pictures.m2v");
     stereo(L"longer.wav", "sin(900*t)|sin(1300*t)", "0.2");
-    stereo(L"shorter.wav", "sin(1700*t)|sin(2100*t)", "0.03");
+    stereo(L"shorter.wav", "sin(1700*t)|sin(2100*t)", "0.03 -write_bext 1 -metadata time_reference=1727952000");
     Jobs::Dictionary const dictionary = Jobs::loadDictionary(dictionaryFile().c_str());
     Utils::TimeCode const start(25, 10, 0, 0, 0, false, false);
     auto const notes = Jobs::wrapD10(L"pictures.m2v", {L"shorter.wav", L"longer.wav"}, start, L"clip.mxf", dictionary);
-    EXPECT_THAT(notes, ElementsAre("shorter.wav ends 0.09 s before the pictures. Silence follows it.",
+    EXPECT_THAT(notes, ElementsAre("shorter.wav was recorded 1.00 s before the start of the file, but begins with it.",
+                           "shorter.wav ends 0.09 s before the pictures. Silence follows it.",
                            "longer.wav goes on behind the end of the pictures. That part was left out."));
 
     EXPECT_EQ(outputOf("mediainfo --Inform='Audio;%Format_Settings_Wrapping%' clip.mxf"), "Frame (D-10)\n");
