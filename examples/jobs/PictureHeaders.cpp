@@ -106,7 +106,7 @@ long long PictureHeaders::continueOrder(long long lowBits, long long range, Pict
     long long order = lowBits;
     if (previousOrder_ && !picture.startsSequence) {
         long long const distance = ((lowBits - *previousOrder_) % range + range) % range;
-        order = *previousOrder_ + (distance < range / 2 ? distance : distance - range);
+        order = *previousOrder_ + (distance <= range / 2 ? distance : distance - range); // H.264, 8.2.1.1
     }
     if (picture.isReference)
         previousOrder_ = order;

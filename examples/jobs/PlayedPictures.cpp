@@ -55,6 +55,20 @@ std::vector<long long> clipEndsOf(TimelineTrack const& track, bool hasEnd)
     return ends;
 }
 
+/// Returns where the last clip of a track would end if it played all of its essence, or FOREVER where nothing tells.
+long long endOfEssenceOf(TimelineTrack const& track, long long lastClipBegin, MXFIO::EssenceReader& essence)
+{
+    // Of several containers, the reader only knows how far their clips go.
+    bool const hasOneContainer = essence.indexTableHandlingMode(MXFIO::EssenceReader::TIME_ORDER);
+    if (!hasOneContainer || essence.readRollout() || essence.indexableDuration() < essence.duration())
+        return FOREVER;
+    Sequence const& clips = *track.sequence();
+    auto const* const clip =
+        dynamic_cast<SourceClip const*>(clips.structuralComponent(clips.structuralComponentsCount() - 1));
+    long long const clipStart = clip && clip->startPosition() ? clip->startPosition()->value() : 0;
+    return lastClipBegin - clipStart + wholePart(essence.indexableDuration() * Seconds(track.editRate()->value()));
+}
+
 } // namespace
 
 PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack const& track, PictureStream const& stream,
@@ -70,6 +84,7 @@ PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack cons
       headers_(stream.headers),
       countsItself_(
           !stream.hasIndexedOrder || essence.readRollout() || essence.indexableDuration() < essence.duration()),
+      endOfEssence_(endOfEssenceOf(track, clipEnds_.size() > 1 ? clipEnds_.end()[-2] : 0, essence)),
       missing_(end_ - start_)
 {
 }
@@ -183,6 +198,15 @@ long long PlayedPictures::count(PictureHeader const& header)
     return number;
 }
 
+/// Where a recording was stopped within a GOP, pictures are missing between the last ones, and the numbers of these
+/// lead behind the end. They come as if none were missing.
+long long PlayedPictures::closeUp(long long number)
+{
+    auto const next = closedUp_.upper_bound(number);
+    long long const end = next == closedUp_.end() ? endOfEssence_ : next->second;
+    return number < end ? number : closedUp_[number] = end - 1;
+}
+
 PlayedPictures::Picture PlayedPictures::next(Unit const& unit, std::span<std::uint8_t const> packet)
 {
     Picture picture;
@@ -197,8 +221,8 @@ PlayedPictures::Picture PlayedPictures::next(Unit const& unit, std::span<std::ui
     if (!keyFrame_) {
         picture.lacksDecoderHeaders = header && !header->hasDecoderHeaders;
         number = beginDecoding(header, foundKeyFrame_.value_or(number));
-    } else if (countsItself_ && header) {
-        number = count(*header);
+    } else {
+        number = closeUp(countsItself_ && header ? count(*header) : number);
     }
 
     long long const firstShown = std::max(start_, clipBegin());

@@ -6,6 +6,7 @@
 #include <Quorvel/MXFIO/EssenceReader.h>
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <span>
 #include <vector>
@@ -65,6 +66,7 @@ private:
     bool entersClip(bool plays, long long number);
     long long beginDecoding(std::optional<PictureHeader> const& header, long long number);
     long long count(PictureHeader const& header);
+    long long closeUp(long long number);
 
     // All numbers count pictures from the start of the track, in the order in which they are displayed.
     Quorvel::MXFIO::EssenceReader& essence_;
@@ -77,6 +79,7 @@ private:
     PictureStream const& stream_;
     PictureHeaders headers_;
     bool const countsItself_; // since the index does not tell all
+    long long const endOfEssence_;
 
     long long sought_ = 0;
     std::optional<long long> foundKeyFrame_; // by `canBeginAt`
@@ -88,8 +91,9 @@ private:
     // The decoder has begun with this picture.
     std::optional<long long> keyFrame_;
     bool isClosed_ = false;
-    long long sequenceStart_ = 0;     // This picture has the order 0.
-    long long nextSequenceStart_ = 0; // All pictures so far are displayed before this one.
+    long long sequenceStart_ = 0;             // This picture has the order 0.
+    long long nextSequenceStart_ = 0;         // All pictures so far are displayed before this one.
+    std::map<long long, long long> closedUp_; // These have got another number than the headers tell.
 };
 
 } // namespace Jobs

@@ -12,6 +12,7 @@
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Packs/PartitionPack.h>
 #include <Quorvel/Utils/Text.h>
+#include <Support/Bits.h>
 #include <Support/Paths.h>
 #include <Support/Programs.h>
 #include <Support/TemporaryFolder.h>
@@ -291,6 +292,9 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
             2},
         {"eight B pictures in open GOPs", "h264", originalH264,
             ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy", folder / L"h264.mxf"), all},
+        {"a recording that was stopped within a GOP", "h264", originalH264,
+            ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy -frames:v 4", folder / L"stopped.mxf"),
+            {0, 1, 4, 9}},
         {"intra refresh", "h264", originalRefreshed,
             ffmpeg("-r 25 -f h264 -i " + shellWord(refreshed) + " -c copy", folder / L"refreshed.mxf"), all},
         {"a single frame before others", "mpegvideo", originalMPEG2, folder / L"joined.mxf", {3, 23, 24, 25, 26, 27}},
@@ -362,6 +366,37 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
         wanted.erase(wanted.begin(), wanted.begin() + std::max(play.row.undecodable - play.start, 0));
         EXPECT_EQ(shown, wanted) << play.row.name << " from picture " << play.start;
     }
+}
+
+/// H.264 allows pic_order_cnt_lsb to have so few bits that the next P picture lies half their range ahead.
+TEST(Playing, CountsPicturesInH264WithTheFewestBits)
+{
+    auto const unit = [](int header, Bits const& fields) {
+        return std::string("\0\0\1", 3) + static_cast<char>(header) + fields.bytes();
+    };
+    Bits sequenceParameterSet, pictureParameterSet;
+    sequenceParameterSet.u(8, 66).u(16, 10).ue(0);              // profile_idc, constraints and level_idc
+    sequenceParameterSet.ue(0).ue(0).ue(0);                     // 4 bits for frame_num and pic_order_cnt_lsb
+    sequenceParameterSet.ue(1).u(1, 0).ue(5).ue(3);             // max_num_ref_frames, and the size
+    sequenceParameterSet.u(5, 0b11001);                         // frame_mbs_only_flag, and the trailing bit
+    pictureParameterSet.ue(0).ue(0).u(2, 0).ue(0).ue(0).ue(0);  // the identifiers, and one slice group
+    pictureParameterSet.u(3, 0).se(0).se(0).se(0).u(4, 0b0001); // the quantisation
+    std::string const start = unit(0x67, sequenceParameterSet) + unit(0x68, pictureParameterSet);
+
+    Jobs::PictureHeaders headers(L"h264");
+    std::vector<long long> orders;
+    for (int const order : {0, 8, 4, 16, 12, 24, 20}) {
+        bool const isIDR = order == 0, isB = order % 8 != 0;
+        Bits slice;
+        slice.ue(0).ue(isIDR ? 7 : isB ? 6 : 5).ue(0).u(4, 0); // first_mb_in_slice, slice_type and frame_num
+        if (isIDR)
+            slice.ue(0);                                  // idr_pic_id
+        slice.u(4, order % 16).u(4, 0).u(32, 0xFFFFFFFF); // Nothing else is set.
+        auto const picture = headers.read(Bits().append(start + unit(isIDR ? 0x65 : isB ? 0x01 : 0x41, slice)).span());
+        ASSERT_TRUE(picture) << order;
+        orders.push_back(picture->order);
+    }
+    EXPECT_THAT(orders, ElementsAre(0, 8, 4, 16, 12, 24, 20));
 }
 
 TEST(Playing, NumbersThePicturesOfADecoderWithoutTimeStamps)
