@@ -106,6 +106,12 @@ void checkCompleteness(Metadata::PartitionMetadata const& metadata, bool mayBeIn
                              nameOf(missing[0]->metaElement()) + ".");
 }
 
+long long framesBetween(Utils::TimeCode const& start, Utils::TimeCode const& end)
+{
+    long long const day = start.frameRate() * (start.dropFrame() ? 863136LL : 864000LL) / 10;
+    return (end.toFrameCounter() - start.toFrameCounter() + day) % day;
+}
+
 long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames)
 {
     if (!start.isDefined())
@@ -113,8 +119,7 @@ long long frameAt(Utils::TimeCode const& start, int hours, int minutes, int seco
     int const unit = start.frameRate() < 48 ? 1 : 2; // From 48 frames per second on, `TimeCode` counts pairs.
     Utils::TimeCode const wanted(
         start.frameRate(), hours, minutes, seconds, frames / unit, start.dropFrame(), frames % unit);
-    long long const day = start.frameRate() * (start.dropFrame() ? 863136LL : 864000LL) / 10;
-    return (wanted.toFrameCounter() - start.toFrameCounter() + day) % day;
+    return framesBetween(start, wanted);
 }
 
 std::string currentReason()

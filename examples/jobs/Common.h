@@ -100,6 +100,9 @@ Quorvel::Metadata::Structural::MaterialPackage& materialPackageOf(Quorvel::Metad
 /// Throws when a property is missing without which a file would stay open or, unless it may, incomplete.
 void checkCompleteness(Quorvel::Metadata::PartitionMetadata const& metadata, bool mayBeIncomplete = false);
 
+/// Returns how many frames it takes from one timecode to another, which may be that of the next day.
+long long framesBetween(Quorvel::Utils::TimeCode const& start, Quorvel::Utils::TimeCode const& end);
+
 /// Returns the number of the frame that has a timecode, as ffprobe and mediainfo show it. The first frame is number 0.
 /// `start` is the startTimecode() of the package.
 long long frameAt(Quorvel::Utils::TimeCode const& start, int hours, int minutes, int seconds, int frames);

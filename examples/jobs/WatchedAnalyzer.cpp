@@ -124,8 +124,7 @@ void WatchedAnalyzer::followTimecode(Utils::TimeCode const& timecode)
         firstTimecode_ = timecode;
     long long const frames = roundedUp(essenceSeconds_ * Seconds(editRate()));
     // The essence may also begin without a timecode. `frames` is rounded up.
-    long long const lead =
-        firstTimecode_.isDefined() ? (firstTimecode_ + frames).toFrameCounter() - timecode.toFrameCounter() : -1;
+    long long const lead = firstTimecode_.isDefined() ? framesBetween(timecode, firstTimecode_ + frames) : -1;
     if (lead != 0 && lead != 1)
         timecodeJump_ = essenceSeconds_;
 }

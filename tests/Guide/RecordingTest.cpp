@@ -249,34 +249,57 @@ TEST_F(MPEG2Recording, WaitsUntilTheNextFileCanBeCreated)
     EXPECT_TRUE(recorded({file(0), file(20), file(40), file(60), file(80)}).at(0) == joined(pictures_));
 }
 
-/// Supplies the timecodes of a card that loses its input for ten seconds, with the 26th frame.
-class JumpingTimecode : public GenericContainer::TimeCodeProvider {
+/// Supplies the timecodes of a card, which knows no day. From the 26th frame on they are later than they should be.
+class CardTimecode : public GenericContainer::TimeCodeProvider {
 public:
+    CardTimecode(Utils::TimeCode const& start, long long lostFrames) : start_(start), lostFrames_(lostFrames) {}
+
     Utils::TimeCode nextTimeCode() override
     {
-        long long const frame = frameCount_++;
-        return Utils::TimeCode(25, 10, 0, 0, 0, false, false) + frame + (frame < 25 ? 0 : 250);
+        Utils::TimeCode const time = start_ + frameCount_ + (frameCount_ < 25 ? 0 : lostFrames_);
+        ++frameCount_;
+        return {time.frameRate(), time.hours(), time.minutes(), time.seconds(), time.frames(), time.dropFrame(), false};
     }
     void roundedFrameRate(unsigned char) override {}
 
 private:
+    Utils::TimeCode const start_;
+    long long const lostFrames_;
     long long frameCount_ = 0;
 };
 
-TEST_F(MPEG2Recording, TellsOnlyOfJumpsInTheTimecodeOfTheCard)
+TEST(Recording, TellsOnlyOfJumpsInTheTimecodeOfTheCard)
 {
-    Jobs::RecordingOptions options{.sound = {}};
-    options.timecodes = [](long long) {
-        return Templates::SharedPtr<GenericContainer::TimeCodeProvider>(new JumpingTimecode);
+    struct Row {
+        std::string rate;
+        Jobs::Rate fraction;
+        Utils::TimeCode startTimecode;
+        long long lostFrames;
+        Jobs::Notes notes;
     };
-    auto const recorder = start(options);
-    for (std::string picture : pictures_) {
-        if (std::size_t const gop = picture.find(std::string_view("\0\0\1\xB8", 4)); gop != picture.npos)
-            picture.replace(gop + 4, 3, pictures_[0], pictures_[0].find(std::string_view("\0\0\1\xB8", 4)) + 4, 3);
-        recorder->add(0, picture); // Its own timecode stands still.
+    auto const dictionary = Jobs::loadDictionary(Tests::dictionaryFile().c_str());
+    Tests::TemporaryFolder const folder;
+    for (Row const& row : {
+             Row{"25", 25, {25, 10, 0, 0, 0, false, false}, 250,
+                 {"0.mxf: The timecode jumps 1.00 s behind its start. That of the file runs on evenly."}},
+             Row{"30000/1001", {30000, 1001}, {30, 23, 59, 58, 0, true, false}, 0, {}},
+         }) {
+        Jobs::RecordingOptions options{.pictures = L"m2v", .sound = {}};
+        options.timecodes = [&](long long) {
+            return Templates::SharedPtr<GenericContainer::TimeCodeProvider>(
+                new CardTimecode(row.startTimecode, row.lostFrames));
+        };
+        std::wstring const take = folder / std::wstring(row.rate.begin(), row.rate.begin() + 2);
+        auto const recorder =
+            Jobs::startRecorder(take, row.fraction, 1'000'000, row.startTimecode, dictionary, options);
+        for (std::string picture : encodedPictures(row.rate, MPEG2)) {
+            std::size_t const gop = picture.find(std::string_view("\0\0\1\xB8", 4));
+            if (gop != picture.npos)
+                picture.replace(gop + 4, 3, "\0\x08\0", 3); // The timecode of the pictures stands still.
+            recorder->add(0, picture);
+        }
+        EXPECT_EQ(recorder->stop(), row.notes) << row.rate;
     }
-    EXPECT_THAT(recorder->stop(),
-        testing::ElementsAre("0.mxf: The timecode jumps 1.00 s behind its start. That of the file runs on evenly."));
 }
 
 TEST_F(MPEG2Recording, SaysWhatIsMissing)
