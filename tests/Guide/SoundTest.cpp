@@ -150,6 +150,11 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     EXPECT_TRUE(
         samplesOf(L"clip.mxf", "pan=stereo|c0=c0|c1=c1") == samplesOf(L"shorter.wav", "apad,atrim=end_sample=5760"));
     EXPECT_TRUE(samplesOf(L"clip.mxf", "pan=stereo|c0=c2|c1=c3") == samplesOf(L"longer.wav", "atrim=end_sample=5760"));
+
+    std::string const take = readString(L"pictures.m2v");
+    writeString(L"takes.m2v", take + take);
+    EXPECT_THAT(Jobs::wrapD10(L"takes.m2v", {}, /*start*/ {}, L"clip.mxf", dictionary),
+        ElementsAre("The timecode jumps 0.12 s behind its start. That of the file runs on evenly."));
 }
 
 } // namespace
