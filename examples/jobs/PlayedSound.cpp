@@ -19,6 +19,8 @@ using Unit = MXFIO::EssenceReader::ElementEditUnit;
 
 namespace {
 
+constexpr int HIGHEST_FRAME_RATE = 1000; // Tracks with a higher edit rate count samples.
+
 long long roundedDown(Seconds const& number)
 {
     return number.numerator() / number.denominator() - (number.numerator() % number.denominator() < 0);
@@ -109,9 +111,12 @@ void collect(std::vector<std::uint8_t> const& picture, std::size_t pairCount, st
 
 } // namespace
 
-PlayedTime::PlayedTime(TimelineTrack const& track, Seconds const& start, Seconds const& end)
+PlayedTime::PlayedTime(
+    TimelineTrack const& track, FileDescriptor const* descriptor, Seconds const& start, Seconds const& end)
     : editRate_(track.editRate()->value()),
       sourceEditRate_(sourceEditRateOf(track)),
+      isClip_(sourceEditRate_ > HIGHEST_FRAME_RATE || // Some clips have the label of frame wrapping.
+              containerInfoOf(descriptor).wrapKind == GenericContainer::RP224UniversalLabels::WRAP_CLIP),
       start_(start),
       duration_(end < 0 ? Seconds(1LL << 40) : end - start)
 {
@@ -119,10 +124,13 @@ PlayedTime::PlayedTime(TimelineTrack const& track, Seconds const& start, Seconds
 
 void PlayedTime::seek(Seconds const& time)
 {
-    // The reader goes to the start of a frame, but to the nearest sample.
-    constexpr int HIGHEST_FRAME_RATE = 1000;
-    Seconds const tolerance = editRate_ > HIGHEST_FRAME_RATE ? Seconds(1, 2) : 0;
-    sought_ = Seconds(roundedDown(time * editRate_ + tolerance)) / editRate_ - start_;
+    // The reader goes to the nearest sample of a clip. Otherwise it goes back to the start of an edit unit, first on
+    // the track of the programme and then on that of the file.
+    Seconds const tolerance = isClip_ && editRate_ > HIGHEST_FRAME_RATE ? Seconds(1, 2) : 0;
+    Seconds place = Seconds(roundedDown(time * editRate_ + tolerance)) / editRate_;
+    if (!isClip_)
+        place = Seconds(roundedDown(place * sourceEditRate_)) / sourceEditRate_;
+    sought_ = place - start_;
     next_ = sought_;
 }
 
@@ -142,7 +150,8 @@ bool PlayedTime::nextCompressed(Unit const& unit)
     Seconds const& offset = unit.editUnit.posTableOffset;
     int const editUnits = offset < 0 && !isClip; // It counts from the end of the edit unit.
     time_ = sought_ + Seconds(unit.editUnit.position + editUnits) / sourceEditRate_ + offset;
-    return time_ < duration_;
+    isComplete_ = time_ >= duration_;
+    return !isComplete_;
 }
 
 long long PlayedTime::position() const { return roundedDown(time_ * editRate_); }

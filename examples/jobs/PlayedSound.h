@@ -16,7 +16,8 @@ namespace Jobs {
 class PlayedTime {
 public:
     /// An end below 0 stands for that of the track.
-    PlayedTime(Quorvel::Metadata::Structural::TimelineTrack const& track, Seconds const& start, Seconds const& end);
+    PlayedTime(Quorvel::Metadata::Structural::TimelineTrack const& track,
+        Quorvel::Metadata::Structural::FileDescriptor const* descriptor, Seconds const& start, Seconds const& end);
 
     /// Says to which time the reader was sent. It is no later than the start.
     void seek(Seconds const& time);
@@ -29,6 +30,9 @@ public:
     Part next(Seconds const& duration);
     /// Takes a unit of compressed sound, which is decoded whole. Returns false behind the end.
     bool nextCompressed(Quorvel::MXFIO::EssenceReader::ElementEditUnit const& unit);
+    /// All units before the end have come. A frame of compressed sound may be stored behind the edit unit in which it
+    /// begins.
+    bool isComplete() const { return isComplete_; }
 
     /// Returns when the last unit begins to play, in seconds and in edit units from the start.
     Seconds const& time() const { return time_; }
@@ -37,11 +41,13 @@ public:
 private:
     Seconds const editRate_;
     Seconds const sourceEditRate_;
+    bool const isClip_;
     Seconds const start_;
     Seconds const duration_;
     Seconds sought_;
     Seconds next_;
     Seconds time_;
+    bool isComplete_ = true;
 };
 
 /// Returns the part of these samples that plays.

@@ -174,7 +174,7 @@ void Playback::addTrack(TimelineTrack const& track, FileDescriptor const* descri
 {
     std::uint32_t const trackID = track.trackID()->value();
     if (!dynamic_cast<GenericPictureEssenceDescriptor const*>(descriptor)) {
-        timed_.try_emplace(trackID, track, start_, end_);
+        timed_.try_emplace(trackID, track, descriptor, start_, end_);
         return;
     }
     auto stream = clip_.pictureStreams.find(trackID);
@@ -208,10 +208,11 @@ void Playback::findDecodingStart()
 
 bool Playback::hasEnded() const
 {
-    constexpr int LONGEST_DELAY = 1; // Pictures that have not come after this time are missing.
+    constexpr int LONGEST_DELAY = 1; // What has not come after this time is missing.
     Seconds const& place = clip_.essence.position();
+    auto const hasCome = [](auto const& track) { return track.second.isComplete(); };
     bool const isComplete =
-        std::all_of(pictures_.begin(), pictures_.end(), [](auto const& track) { return track.second.isComplete(); });
+        std::all_of(pictures_.begin(), pictures_.end(), hasCome) && std::all_of(timed_.begin(), timed_.end(), hasCome);
     return end_ >= 0 && place >= end_ + (isComplete ? 0 : LONGEST_DELAY);
 }
 
@@ -220,7 +221,8 @@ bool Playback::read(Unit& unit)
     if (readNext(clip_.essence, unit, isDamaged_))
         return true;
     Seconds const place = clip_.essence.position();
-    isCutShort_ |= !clip_.essence.readRollout() && place + 1 / frameRate_ <= clip_.essence.duration();
+    bool const hadFooter = clip_.reader.headerPartition()->partitionPack().footerPartition() > 0;
+    isCutShort_ |= hadFooter && !clip_.reader.footerPartition();
     missing_ = std::max<Seconds>(end_ - place, 0);
     return false;
 }
@@ -357,8 +359,10 @@ bool Playback::playPacket(
     std::uint64_t const pieceSize = PIECE_SIZE / sampleSize * sampleSize;
     auto const readPiece = [&] { return rest.readUpTo(piece_.get(), pieceSize) / sampleSize * sampleSize; };
     std::uint64_t size = readPiece();
-    if (begun_.empty() && size == 0)
+    if (begun_.empty() && size == 0) {
+        isCutShort_ |= rest.remaining() > 0;
         return true; // Decoders take an empty packet for the end. One of compressed sound may have no frame.
+    }
     player_.beginPacket(unit.trackID, time);
     if (!begun_.empty())
         player_.take(unit.trackID, begun_.data(), begun_.size());

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <numeric>
 #include <string_view>
 #include <thread>
@@ -86,6 +87,18 @@ std::string soundOf(std::wstring const& path, Seconds const& start, Seconds cons
     return played(path, start, end).tracks.rbegin()->second.bytes;
 }
 
+/// Lets the programme count samples where the file counts frames.
+void countSamples(Jobs::HeaderMetadata const& metadata)
+{
+    Types::Rational const samplingRate(48'000, 1);
+    TimelineTrack& track = *Jobs::essenceTracksOf(Jobs::materialPackageOf(metadata.get())).back();
+    Seconds const samplesPerFrame = 48'000 / Seconds(track.editRate()->value());
+    Types::Length const duration(Jobs::wholePart(track.sequence()->duration()->value() * samplesPerFrame));
+    track.editRate(&samplingRate);
+    track.sequence()->duration(&duration);
+    track.sequence()->structuralComponent(0)->duration(&duration);
+}
+
 TEST(Playing, CutsSoundToTheVerySample)
 {
     TemporaryFolder const folder;
@@ -104,6 +117,7 @@ TEST(Playing, CutsSoundToTheVerySample)
         {ffmpeg(pictures + "25" + sound + "-c:v mpeg2video -c:a pcm_s24le", folder / L"24bit.mxf"), L"24bit.mxf", 3},
         {ffmpeg(pictures + "30000/1001" + sound + "-c:v mpeg2video -c:a pcm_s16le", folder / L"ntsc.mxf"), L"ntsc.mxf",
             2},
+        {folder / L"samples.mxf", L"samples.mxf", 2},
         {ffmpeg(sound + "-c:a pcm_s16le -f mxf_opatom", folder / L"atom.mxf"), L"atom.mxf", 2},
         {ffmpeg("-f lavfi -i testsrc=s=720x608:r=25" + sound +
                     "-c:v mpeg2video -pix_fmt yuv422p -g 1 -b:v 30M -minrate 30M -maxrate 30M -bufsize 1200000 "
@@ -112,6 +126,8 @@ TEST(Playing, CutsSoundToTheVerySample)
             L"d10.mxf", 8},
         {folder / L"dv.mxf", L"x.dv", 4},
     };
+    std::filesystem::copy_file(rows[1].file, rows[2].file);
+    EXPECT_THAT(Jobs::edit(rows[2].file.c_str(), dictionary(), countSamples), IsEmpty());
     std::string inputs, outputs;
     for (int i = 0; auto const& [file, original, sampleSize] : rows) {
         inputs += " -i " + shellWord(folder / original);
@@ -128,9 +144,7 @@ TEST(Playing, CutsSoundToTheVerySample)
                         samples.substr(start * sampleSize, 777 * sampleSize));
         }
         // The second frame at 29.97 Hz starts between two samples.
-        if (original == L"atom.mxf") {
-            EXPECT_TRUE(soundOf(file, {1001, 30'000}) == samples.substr(1602 * sampleSize));
-        }
+        EXPECT_TRUE(soundOf(file, {1001, 30'000}) == samples.substr(1602 * sampleSize)) << Utils::wstringToString(file);
 
         // Of a file that is cut short, nothing comes that is not whole.
         std::string const bytes = readString(file);
@@ -140,6 +154,12 @@ TEST(Playing, CutsSoundToTheVerySample)
         std::string const& part = player.tracks.rbegin()->second.bytes;
         EXPECT_GT(part.size(), samples.size() / 2);
         EXPECT_TRUE(samples.starts_with(part) && part.size() % sampleSize == 0) << Utils::wstringToString(file);
+        KeepingPlayer behind;
+        try {
+            EXPECT_THAT(playFile(file.c_str(), dictionary(), {3, 4}, behind, {4, 5}), SizeIs(1))
+                << Utils::wstringToString(file);
+        } catch (std::runtime_error const&) { // The index does not reach so far.
+        }
     }
 }
 
@@ -451,6 +471,8 @@ TEST(Playing, TellsWhenCompressedSoundBegins)
         EXPECT_GT(track.times.size(), 20U);
         for (std::size_t i = 0; i < track.times.size(); ++i)
             EXPECT_EQ(track.times[i], Seconds(track.starts[i] / FRAME_SIZE * SAMPLES, 48'000)) << isClip;
+        // The second frame begins within the first edit unit. It is stored together with the third.
+        EXPECT_EQ(played(file, 0, {1, 25}).tracks.begin()->second.bytes.size(), 3 * FRAME_SIZE) << isClip;
     }
 }
 
