@@ -414,6 +414,8 @@ Recording::Recording(std::string const& path, std::atomic<bool> const& hasEnded)
       file_(path, std::ios::binary),
       hasEnded_(hasEnded)
 {
+    if (!file_)
+        throw std::runtime_error("The recording cannot be opened. It may not have begun yet.");
 }
 
 std::uint64_t Recording::read(std::uint8_t* buffer, std::uint64_t size)

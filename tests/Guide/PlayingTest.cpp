@@ -565,6 +565,13 @@ TEST(Playing, JoinsARecordingAndFollowsItBehindTheDurationsInItsHeader)
     }
 }
 
+TEST(Playing, RefusesARecordingThatHasNotBegun)
+{
+    TemporaryFolder const folder;
+    std::atomic<bool> const hasEnded = false;
+    EXPECT_THROW(Jobs::Recording(folder / L"none.mxf", hasEnded), std::runtime_error);
+}
+
 TEST(Playing, KnowsTheTracksAndTheTimecodeOfEditors)
 {
     TemporaryFolder const folder;
