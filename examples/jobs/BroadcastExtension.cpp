@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <list>
 #include <set>
 #include <utility>
 
@@ -54,6 +55,15 @@ SourcePackage const* originalOf(TimelineTrack const& track)
 {
     auto const* const clip = sourceClipOf(track);
     return clip ? dynamic_cast<SourcePackage const*>(clip->sourcePackage()) : nullptr;
+}
+
+/// Tells whether a package describes a single WAVE file. Several share its date, which is that of the last.
+bool describesOneFile(SourcePackage const& package)
+{
+    std::list<TimelineTrack*> tracks;
+    getAllEssenceTracks(package, tracks);
+    return std::count_if(tracks.begin(), tracks.end(),
+               [&](TimelineTrack const* track) { return frameworkOf(package, *track) != nullptr; }) == 1;
 }
 
 std::string codingHistoryOf(SourcePackage const* original)
@@ -114,8 +124,9 @@ std::string broadcastExtensionOf(
     body.add(textOf(sets, organisationMainName()), 32);
     body.add(textOf(sets, clipNumber()), 32);
     char created[32] = {};
-    SourcePackage const* const original = originalOf(track); // The tracks of a file share the date of `package`.
-    if (Types::Timestamp const* const date = (original ? *original : package).packageCreationDate())
+    SourcePackage const* const original = originalOf(track);
+    SourcePackage const* const dated = original || !describesOneFile(package) ? original : &package;
+    if (Types::Timestamp const* const date = dated ? dated->packageCreationDate() : nullptr)
         std::snprintf(created, sizeof created, "%04u-%02u-%02u%02u:%02u:%02u", date->year(), date->month(), date->day(),
             date->hour(), date->minute(), date->second());
     body.add(created, 18);

@@ -110,16 +110,18 @@ TEST_F(Saving, KeepsWhatWaveFilesSay)
             "RIFF", "WAVE" + chunk("fmt ", format) + extension + chunk("data", std::string(5760 * frameSize, 'x')));
     };
     std::uint64_t const start = 48000 * 4004; // This is a whole frame at both rates.
-    auto const broadcast = [&](char const* title, char const* date) {
+    auto const broadcast = [&](char const* title, std::string const& date, std::string const& codingHistory) {
         return chunk("bext", text(title, 256) + text("Me", 32) + text("Ref 7", 32) + date + le32(start) + le32(0) +
-                                 le16(1) + text("\6\x0A\x2B\x34", 64) + text("", 190) + "A=PCM");
+                                 le16(1) + text("\6\x0A\x2B\x34", 64) + text("", 190) + codingHistory);
     };
-    std::string const take1 = wave(1, 16, broadcast("Take 1", "2015-06-3014:05:09"));
-    std::string const take2 = wave(1, 16, broadcast("Take 2", "2015-07-0110:00:00"));
+    std::string const take1 = wave(1, 16, broadcast("Take 1", "2015-06-3014:05:09", "A=PCM"));
+    std::string const take2 = wave(1, 16, broadcast("Take 2", "2015-07-0110:00:00", "A=PCM"));
+    // Where several files are wrapped, only a coding history lets one keep its date.
+    std::string const undated = wave(1, 16, broadcast("Take 3", std::string(18, '\0'), ""));
     struct {
         Jobs::Rate rate;
         std::vector<std::string> inputs;
-    } const rows[]{{25, {take1, wave(6, 8, ""), take2}}, {{24000, 1001}, {take1}}};
+    } const rows[]{{25, {take1, wave(6, 8, ""), take2}}, {25, {undated, take2}}, {{24000, 1001}, {take1}}};
     for (auto const& [rate, inputs] : rows) {
         std::vector<Jobs::Analyzer> sounds;
         for (std::string const& input : inputs)
