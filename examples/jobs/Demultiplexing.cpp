@@ -70,6 +70,7 @@ public:
     SharedPtr<PartTrack> const& stream() const { return stream_; }
     /// Returns how much is silent or was left out to keep the sound in step.
     Seconds const& correction() const { return correction_; }
+    TimedSound& source() const { return *source_; }
 
     /// Begins at a time. Returns false when the sound comes a little later, and nothing can make up for that.
     bool start(Part& part, TimeStamp time)
@@ -191,7 +192,7 @@ public:
         bool soundGoesOn = true;
         for (SoundTrack& sound : sounds_)
             soundGoesOn &= sound.growTo(end());
-        reason_ = next ? reasonToEndBefore(*next, soundGoesOn) : "the stream ends";
+        reason_ = next ? reasonToEndBefore(*next, soundGoesOn) : "pictures are missing";
         if (reason_.empty())
             return addGOP();
         hasEnded_ = !next;
@@ -226,11 +227,22 @@ public:
             else if (sounds_[i].correction() > SoundTrack::tolerance())
                 notes.push_back(name + " was filled up with silence, or cut, where it was out of step: " +
                                 inSeconds(sounds_[i].correction()) + " in all.");
+            if (Seconds const rest = passRest(sounds_[i].source()); rest > SoundTrack::tolerance())
+                notes.push_back(name + " goes on for " + inSeconds(rest) + " behind the pictures. That was left out.");
         }
         return notes;
     }
 
 private:
+    /// Reads a sound as long as no pictures follow the last ones, and returns how long that is.
+    Seconds passRest(TimedSound& sound) const
+    {
+        Seconds rest;
+        while (hasEnded_ && !pictures_.next() && sound.next())
+            rest = rest + sound.take().duration;
+        return rest;
+    }
+
     bool startSound(TimeStamp time)
     {
         bool isInStep = true;
@@ -290,8 +302,8 @@ public:
           dictionary_(dictionary),
           options_(options)
     {
-        options_.file.isLive =
-            true; // There is nothing to replace in a new folder, and a live stream cannot be repeated.
+        // There is nothing to replace in a new folder, and a live stream cannot be read again.
+        options_.file.isLive = true;
         if (!std::filesystem::create_directories(path_))
             throw std::runtime_error("The files of a stream need a new folder.");
     }
@@ -307,8 +319,11 @@ public:
     /// Throws when there are no files.
     Notes const& notes() const
     {
+        std::string reason = NO_PICTURES;
+        for (std::string const& note : notes_)
+            reason += " " + note;
         if (count_ == 0)
-            throw std::runtime_error(NO_PICTURES);
+            throw std::runtime_error(reason);
         return notes_;
     }
 

@@ -96,14 +96,14 @@ public:
     {
         while (queue.packets.size() < 2 && readOn()) {
         }
-        return queue.packets.empty() ? nullptr : &queue.packets.front();
+        bool const isWhole = queue.packets.size() > 1 || hasEnded_;
+        return isWhole && !queue.packets.empty() ? &queue.packets.front() : nullptr;
     }
 
     PESPacket take(PacketQueue& queue)
     {
         PESPacket packet = std::move(queue.packets.front());
         queue.packets.pop_front();
-        queue.isBroken |= queue.packets.empty(); // What comes late has no start.
         waitingBytes_ -= packet.bytes.size();
         return packet;
     }
@@ -120,11 +120,8 @@ private:
         waitingBytes_ = 0;
         hasEnded_ = false;
         findTables();
-        program_ = -1;
+        program_ = picturesPID_ = -1;
         kinds_ = kindsToWrap();
-        for (auto const& [pid, stream] : tables_.streams())
-            if (program_ < 0 && kinds_.contains(pid) && isPicture(kinds_[pid]))
-                program_ = stream.program;
     }
 
     /// Reads ahead until the tables of all programs have come. A recording without any has those of the one before.
@@ -176,7 +173,10 @@ private:
         keepOnePicture(opened);
         for (ElementaryStream& stream : opened.streams)
             stream.nextPiece = [this, &queue = queues_[stream.id]] { return nextPiece(queue); };
-        picturesPID_ = opened.streams.empty() ? -1 : opened.streams[0].id;
+        if (!opened.streams.empty()) {
+            picturesPID_ = opened.streams[0].id;
+            program_ = tables_.streams().at(picturesPID_).program;
+        }
         if (!leftOut.empty())
             opened.leftOut.push_back("The streams with these PIDs were left out: " + leftOut +
                                      (opened.streams.size() == 1 ? ". So there is no sound." : "."));

@@ -311,14 +311,17 @@ TEST_F(Demultiplexing, TellsWhatItCannotWrapOfADisc)
 {
     std::string const essence = "-f lavfi -i testsrc2=s=352x288:r=25:d=1 -f lavfi -i anoisesrc=r=48000:d=1 ";
     std::string const coding = "-map 0 -map 1 -c:v mpeg2video ";
-    std::wstring const ac3 = folder_ / L"ac3.vob", camcorder = folder_ / L"camcorder.ts";
+    std::wstring const ac3 = folder_ / L"ac3.vob", camcorder = folder_ / L"camcorder.ts", brief = folder_ / L"short.ts";
     std::wstring const both = ffmpeg(essence + coding + "-c:a ac3 " + shellWord(ac3) + " " + coding + "-c:a ac3 " +
-                                         shellWord(camcorder) + " " + coding + "-map 1 -c:a ac3 -c:a:1 mp2",
+                                         shellWord(camcorder) + " " + coding + "-frames:v 5 -c:a mp2 " +
+                                         shellWord(brief) + " " + coding + "-map 1 -c:a ac3 -c:a:1 mp2",
         folder_ / L"both.vob");
     EXPECT_THROW(wrapParts(readString(ac3), false), std::runtime_error) << "The sound would be missing.";
     EXPECT_THAT(wrapParts(readString(both), false), ElementsAre(SizeIs(2)));
     EXPECT_THAT(wrapParts(readString(camcorder)), ElementsAre(SizeIs(1)));
     EXPECT_THAT(notes_, ElementsAre(HasSubstr("no sound")));
+    EXPECT_THAT(wrapParts(readString(brief)), ElementsAre(SizeIs(2)));
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("goes on for 0.79 s")));
 
     wchar_t const *const input = both.c_str(), *const output = output_.c_str();
     Jobs::Dictionary const& dictionary = dictionary_;
