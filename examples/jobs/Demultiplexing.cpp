@@ -365,7 +365,7 @@ private:
     void write(Part const& part)
     {
         std::string const name = nameOf(count_);
-        std::wstring const path = Utils::stringToWstring((path_ / name).string());
+        std::wstring const path = pathOf(path_ / name);
         Notes const notes = wrap(part.analyzers(), path.c_str(), dictionary_, options_);
         if (count_ > 0) {
             Seconds const gap = end_ ? secondsBetween(*end_, part.start()) : 0;
