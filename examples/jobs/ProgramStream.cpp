@@ -5,6 +5,7 @@
 #include <Quorvel/DataIO/SyncWordFinder.h>
 #include <Quorvel/Essence/MPEG/PESParser.h>
 
+#include <algorithm>
 #include <deque>
 #include <stdexcept>
 #include <string_view>
@@ -22,6 +23,8 @@ constexpr std::uint64_t SEARCH_LIMIT = 20'000'000;
 
 constexpr int START_CODE_SIZE = 4, CLOCK_SIZE = 5;
 constexpr int PRIVATE_STREAM_1 = 0xBD, FIRST_SOUND = 0xC0, FIRST_PICTURES = 0xE0, LAST_PICTURES = 0xEF;
+
+constexpr char const* PRIVATE_STREAM_NOTE = "The private stream, which may have AC-3, PCM or subtitles, was left out.";
 
 class ProgramPiece : public StreamPiece {
 public:
@@ -159,35 +162,43 @@ std::wstring kindOf(int streamId, Opener const& open)
 OpenedStreams openRecording(Opener const& open, std::set<int> const& wanted)
 {
     OpenedStreams opened;
-    bool hasSound = false, hasPrivateStream = false;
     for (int const id : streamIdsIn(open)) {
         if (!wanted.empty() && !wanted.contains(id))
             continue;
-        hasPrivateStream |= id == PRIVATE_STREAM_1;
+        if (id == PRIVATE_STREAM_1)
+            opened.leftOut.push_back(PRIVATE_STREAM_NOTE);
         std::wstring const kind = id >= FIRST_SOUND && id <= LAST_PICTURES ? kindOf(id, open) : L"";
         if (kind.empty())
             continue;
-        hasSound |= !isPicture(kind);
         opened.streams.push_back({id, kind,
             [=, isOpen = false]() mutable { return std::exchange(isOpen, true) ? nullptr : openPieceAt(id, open); }});
     }
     keepOnePicture(opened);
-    if (hasPrivateStream && !hasSound)
+    return opened;
+}
+
+/// Throws when no pictures have sound, but some have a private stream.
+void checkSound(std::deque<OpenedStreams> const& recordings)
+{
+    auto const hasSound = [](OpenedStreams const& each) { return each.streams.size() > 1; };
+    auto const hasPrivateStream = [](OpenedStreams const& each) {
+        return !each.streams.empty() && std::count(each.leftOut.begin(), each.leftOut.end(), PRIVATE_STREAM_NOTE) > 0;
+    };
+    if (std::none_of(recordings.begin(), recordings.end(), hasSound) &&
+        std::any_of(recordings.begin(), recordings.end(), hasPrivateStream))
         throw std::runtime_error("The sound of the program stream is AC-3 or PCM, which cannot be wrapped from there. "
                                  "ffmpeg makes MP2 of it that keeps its time: "
                                  "ffmpeg -i in.vob -map 0:v -map 0:a -c:v copy -c:a mp2 -f dvd out.vob");
-    if (hasPrivateStream)
-        opened.leftOut.push_back("The private stream, which may have AC-3, PCM or subtitles, was left out.");
-    return opened;
 }
 
 } // namespace
 
 Recordings recordingsOfProgramStream(Opener const& open, std::set<int> const& wanted)
 {
-    std::deque<OpenedStreams> recordings; // They are opened first, since one that cannot be wrapped throws.
+    std::deque<OpenedStreams> recordings;
     for (Opener const& recording : recordingsIn(open))
         recordings.push_back(openRecording(recording, wanted));
+    checkSound(recordings);
     return [=]() mutable -> std::optional<OpenedStreams> {
         if (recordings.empty())
             return std::nullopt;
