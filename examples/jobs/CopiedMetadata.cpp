@@ -336,10 +336,9 @@ Utils::TimeCode timecodeAt(GenericPackage const& package, Seconds const& time)
 void takeProperties(MetadataSet& copy, MetadataSet const& original)
 {
     using namespace StructuralMetadataULs;
-    static Labels const& own =
-        *new Labels{instanceUID(), generationUID(), packageUID(), packageCreationDate(), packageModifiedDate(),
-            tracks(), descriptor(), packageMarker(), trackID(), trackNumber(), editRate(), origin(), sequence(),
-            subDescriptorUIDs(), linkedTrackID(), sampleRate(), containerDuration(), essenceContainer()};
+    static Labels const& own = *new Labels{instanceUID(), generationUID(), packageUID(), packageCreationDate(),
+        packageModifiedDate(), tracks(), descriptor(), packageMarker(), trackID(), trackNumber(), editRate(), origin(),
+        sequence(), subDescriptorUIDs(), linkedTrackID(), sampleRate(), containerDuration(), essenceContainer()};
     auto& target = dynamic_cast<PartitionMetadata&>(*copy.owner());
     for (auto const& [label, element] : original)
         if (Metadata::Element* const counterpart = copy.findOrNull(label);
