@@ -30,18 +30,6 @@ inline std::unique_ptr<Quorvel::DataIO::Slice> filled(std::uint64_t size, std::u
     return slice;
 }
 
-/// Makes a stream that has a copy of the bytes.
-inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(std::span<std::uint8_t const> bytes)
-{
-    auto slice = newSlice(bytes.size());
-    std::copy(bytes.begin(), bytes.end(), slice->data());
-    Quorvel::Templates::SharedPtr<Quorvel::DataIO::BufferSliceSource> const stream(
-        new Quorvel::DataIO::BufferSliceSource);
-    stream->write(std::move(slice));
-    stream->close();
-    return stream;
-}
-
 /// Makes a stream of the bytes themselves.
 inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(Quorvel::DataIO::Chain bytes)
 {
@@ -51,6 +39,16 @@ inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(Quor
         stream->write(bytes.pop_front());
     stream->close();
     return stream;
+}
+
+/// Makes a stream that has a copy of the bytes.
+inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(std::span<std::uint8_t const> bytes)
+{
+    auto slice = newSlice(bytes.size());
+    std::copy(bytes.begin(), bytes.end(), slice->data());
+    Quorvel::DataIO::Chain copy;
+    copy.push_back(std::move(slice));
+    return streamOf(std::move(copy));
 }
 
 /// Returns the next bytes of a stream, at most so many, and leaves them there.
