@@ -103,7 +103,8 @@ PictureStream PlayedPictures::examine(
     long long step = FOREVER;
     long long lastPosition = 0;
     essence.rewind();
-    for (int i = 0; i < MOST_PICTURES && anchors < MOST_ANCHORS; ++i) {
+    // Only pictures that are reordered show whether the index tells of that.
+    for (int i = 0; i < MOST_PICTURES && (anchors < MOST_ANCHORS || !isReordered); ++i) {
         auto const picture = nextPicture(essence, trackID, headers);
         if (!picture)
             stream.hasIndexedOrder |= !isReordered; // That is the order in which they are stored.

@@ -279,6 +279,9 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
             folder / L"open.h264");
     std::wstring const refreshed =
         ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 12 -bf 0 -x264-params intra-refresh=1", folder / L"ir.h264");
+    std::wstring const faded = // begins with three pictures that are stored in the order in which they are displayed
+        ffmpeg(source + "-vf fade=in:0:8 -c:v libx264 -pix_fmt yuv420p -x264-params b-adapt=2:scenecut=0",
+            folder / L"faded.h264");
     auto const wrapped = [&](std::wstring const& name, std::string const& stream) {
         writeString(folder / L"stream", stream);
         EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile((folder / L"stream").c_str()), 0)},
@@ -302,6 +305,7 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
     std::size_t const originalMPEG2 = decoder.add("mpegvideo", stream);
     std::size_t const originalH264 = decoder.add("h264", readString(h264));
     std::size_t const originalRefreshed = decoder.add("h264", readString(refreshed));
+    std::size_t const originalFaded = decoder.add("h264", readString(faded));
     std::vector<int> all(50);
     std::iota(all.begin(), all.end(), 0);
     std::vector<Row> rows{
@@ -318,10 +322,14 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
         {"intra refresh", "h264", originalRefreshed,
             ffmpeg("-r 25 -f h264 -i " + shellWord(refreshed) + " -c copy", folder / L"refreshed.mxf"), all},
         {"a single frame before others", "mpegvideo", originalMPEG2, folder / L"joined.mxf", {3, 23, 24, 25, 26, 27}},
+        {"a single picture of H.264 before others", "h264", originalFaded, folder / L"single.mxf", {4, 0, 1, 2, 3}},
         {"two clips", "mpegvideo", originalMPEG2, wrapped(L"clips.mxf", stream), {}},
     };
     static_cast<void>(
         Jobs::cut({{rows[0].file, 3, 1}, {rows[0].file, 23, 5}}, (folder / L"joined.mxf").c_str(), dictionary()));
+    std::wstring const fadedFile = ffmpeg("-r 25 -f h264 -i " + shellWord(faded) + " -c copy", folder / L"faded.mxf");
+    static_cast<void>(
+        Jobs::cut({{fadedFile, 4, 1}, {fadedFile, 0, 4}}, (folder / L"single.mxf").c_str(), dictionary()));
     forgetDisplayOrder(rows[1].file);
     std::vector<int>& clips = rows.back().frames;
     clips.assign(all.begin() + 20, all.begin() + 29);
