@@ -84,7 +84,7 @@ std::map<std::uint32_t, Quorvel::Metadata::Structural::FileDescriptor const*> de
     Quorvel::Metadata::Structural::MaterialPackage const& package);
 
 /// A file that grows until the host sets `hasEnded`, which it does when the recorder has stopped or failed. Readers
-/// wait at its present end.
+/// wait at its present end. Throws when the file is not there yet.
 class Recording : public Quorvel::DataIO::RandomAccessDataSource, public Quorvel::DataIO::StreamingDataSource {
 public:
     Recording(std::wstring const& path, std::atomic<bool> const& hasEnded);
