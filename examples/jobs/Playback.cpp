@@ -171,6 +171,8 @@ bool Playback::play(Unit& unit)
 
 bool Playback::playPicture(Unit& unit, PlayedPictures& track)
 {
+    if (track.isComplete())
+        return true; // Only other tracks go on.
     constexpr std::uint64_t LARGEST_DV_PICTURE = 1'000'000;
     auto const sounds = soundOfDV_.find(unit.trackID);
     KLV::Value& value = unit.editUnit.packet->value();

@@ -492,11 +492,15 @@ TEST(Playing, StopsAtTheEndOrWhenThePlayerHasEnough)
     writeString(folder / L"data", std::string(25 * 2, '\0')); // Each frame has no packets.
     Jobs::Analyzer const data(
         new GenericContainer::S436M::ANCPacketsAnalyzer(Jobs::openFile((folder / L"data").c_str()), 25));
+    std::wstring const sound = ffmpeg("-f lavfi -i sine=r=48000 -t 1", folder / L"sound.mp2");
     std::wstring const file = folder / L"file.mxf";
-    EXPECT_THAT(
-        Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(pictures.c_str()), 0), data}, file.c_str(), dictionary()),
+    EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile(pictures.c_str()), 0),
+                               Jobs::analyzerOf(L"mp2", Jobs::openFile(sound.c_str()), 25), data},
+                    file.c_str(), dictionary()),
         IsEmpty());
-    EXPECT_THAT(played(file, {5, 25}, {9, 25}).tracks.rbegin()->second.positions, ElementsAre(0, 1, 2, 3));
+    auto const part = played(file, {5, 25}, {9, 25}).tracks;
+    EXPECT_THAT(part.rbegin()->second.positions, ElementsAre(0, 1, 2, 3));
+    EXPECT_GE(part.begin()->second.positions.back(), 0); // No picture comes because sound goes on.
 
     KeepingPlayer player;
     player.packetsLeft = 3;
