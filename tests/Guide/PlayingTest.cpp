@@ -148,6 +148,11 @@ TEST(Playing, CutsSoundToTheVerySample)
 
         // Of a file that is cut short, nothing comes that is not whole.
         std::string const bytes = readString(file);
+        constexpr std::size_t FOOTER_PARTITION = 44;
+        auto const* const start = reinterpret_cast<std::uint8_t const*>(bytes.data());
+        writeString(file, bytes.substr(0, ByteCoders::loadBigEndian<std::uint64_t>(start + FOOTER_PARTITION)));
+        KeepingPlayer withoutFooter;
+        EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, withoutFooter), SizeIs(1)) << Utils::wstringToString(file);
         writeString(file, bytes.substr(0, bytes.size() * 2 / 3 + 1));
         KeepingPlayer player;
         EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, player), SizeIs(1));
