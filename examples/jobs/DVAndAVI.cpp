@@ -1,5 +1,6 @@
 #include "DVAndAVI.h"
 
+#include "AVIStreams.h"
 #include "Converting.h"
 #include "PulledSource.h"
 #include "Slices.h"
@@ -12,7 +13,6 @@
 #include <Quorvel/GenericContainer/DV/DVInfo.h>
 #include <Quorvel/GenericContainer/DV/DVSoundListener.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
-#include <Quorvel/Templates/SafeCast.h>
 
 #include <algorithm>
 #include <array>
@@ -130,12 +130,6 @@ Templates::SharedPtr<DVAnalyzer> picturesOfDV(Bytes const& stream, DVOptions con
 
 // AVI
 
-/// Returns the number that four characters are in an AVI file.
-constexpr std::uint32_t code(char const* characters)
-{
-    return characters[0] | characters[1] << 8 | characters[2] << 16 | characters[3] << 24;
-}
-
 std::string charactersOf(std::uint32_t code)
 {
     std::string characters;
@@ -143,173 +137,6 @@ std::string charactersOf(std::uint32_t code)
         characters += static_cast<char>(std::toupper(code & 0xFF));
     return characters;
 }
-
-/// What is known of a stream beyond its AVIStreamInfo. Its units are chunks of pictures, or samples of sound.
-struct AVIHeader {
-    std::uint32_t scale = 1;
-    std::uint32_t rate = 25;
-    std::uint32_t start = 0;
-    std::uint32_t length = 0;
-    std::uint32_t streamWord = 0;
-    Notes notes = {}; // These are for the host.
-
-    Rate unitsPerSecond() const
-    {
-        using Failure = Exceptions::InvalidFormat;
-        return {Templates::safeCast<int, Failure>(rate), Templates::safeCast<int, Failure>(scale)};
-    }
-    Seconds startTime() const { return start == 0 ? Seconds() : Seconds(start) / Seconds(unitsPerSecond()); }
-};
-
-/// Reads the part of all "strh" chunks that an AVIStreamInfo lacks.
-std::vector<AVIHeader> headersOf(Bytes const& file)
-{
-    constexpr std::uint32_t LIST_HEADER_SIZE = 12, SCALE_OFFSET = 20, READ_SIZE = 16;
-    DataIO::SliceReader reader(file);
-    reader.skip(LIST_HEADER_SIZE);
-    std::vector<AVIHeader> headers;
-    while (reader.hasData(LIST_HEADER_SIZE)) {
-        std::uint32_t id = 0, size = 0, listType = 0;
-        reader.readLittleEndian(id);
-        reader.readLittleEndian(size);
-        if (id == code("LIST")) {
-            reader.readLittleEndian(listType);
-            if (listType == code("movi"))
-                break;
-            continue; // The chunks within it come next.
-        }
-        if (id == code("strh") && size >= SCALE_OFFSET + READ_SIZE) {
-            AVIHeader& header = headers.emplace_back();
-            reader.skip(SCALE_OFFSET);
-            for (std::uint32_t* const field : {&header.scale, &header.rate, &header.start, &header.length})
-                reader.readLittleEndian(*field);
-            size -= SCALE_OFFSET + READ_SIZE;
-        }
-        reader.skip(std::uint64_t{size} + size % 2);
-    }
-    return headers;
-}
-
-/// One stream of an AVI file. Each reads the file by itself, however far apart their chunks are.
-class AVIStream : public PulledSource, public Noting {
-public:
-    AVIStream(Bytes const& file, AVIHeader header) : header_(std::move(header)), file_(file), avi_(file_)
-    {
-        avi_.initialize();
-    }
-
-    Notes notes(Seconds const& /*essenceSeconds*/) const override { return header_.notes; }
-
-protected:
-    /// Takes the next chunk of the stream, which is empty where the capture has lost a picture.
-    virtual void take(DataIO::Chain& chunk) { writeAll(chunk, *this); }
-
-    AVIHeader const header_;
-
-private:
-    void makePiece() override
-    {
-        std::uint64_t const start = file_.absoluteOffset();
-        std::uint32_t const next = nextChunk();
-        std::uint32_t id = 0;
-        DataIO::Chain payload;
-        try {
-            // The reader also answers false behind a "JUNK" chunk between two RIFF lists, where the file goes on.
-            if (!avi_.read(id, payload) && file_.absoluteOffset() == start)
-                return close();
-        } catch (Exceptions::NotEnoughData const&) {
-            return close(); // All essence comes before a header that is cut.
-        }
-        bool const isEmptyChunk = file_.absoluteOffset() == start + CHUNK_HEADER_SIZE;
-        if (isOfStream(isEmptyChunk ? next : id))
-            take(payload);
-    }
-
-    /// Returns the id of the next chunk without taking it.
-    std::uint32_t nextChunk()
-    {
-        auto const start = peek(file_, sizeof(std::uint32_t));
-        return start->size() < sizeof(std::uint32_t) ? 0 : ByteCoders::loadLittleEndian<std::uint32_t>(start->data());
-    }
-
-    /// Among the chunks of a stream there may be an index, such as "01ix", and changes of its palette, such as "00pc".
-    bool isOfStream(std::uint32_t chunk) const
-    {
-        std::uint32_t const kind = chunk >> 16;
-        return (chunk & 0xFFFF) == header_.streamWord && kind != (code("..ix") >> 16) && kind != (code("..pc") >> 16);
-    }
-
-    static constexpr std::uint32_t CHUNK_HEADER_SIZE = 8;
-
-    DataIO::SliceReader file_;
-    Essence::AVI::AVIReader avi_;
-};
-
-/// The pictures of an AVI file, which has an empty chunk for each that was lost when it was captured.
-class AVIPictures : public AVIStream {
-public:
-    AVIPictures(Bytes const& file, AVIHeader const& header, bool repeatsLost)
-        : AVIStream(file, header),
-          repeatsLost_(repeatsLost)
-    {
-    }
-
-    Notes notes(Seconds const& essenceSeconds) const override
-    {
-        Notes notes = AVIStream::notes(essenceSeconds);
-        if (!repeatsLost_)
-            notes.append(compareTimes(essenceSeconds));
-        else if (emptyChunks_ > 0)
-            notes.push_back("The capture has lost " + std::to_string(emptyChunks_) +
-                            " pictures. The ones before them are shown again.");
-        if (pictures_ + emptyChunks_ < header_.length)
-            notes.push_back("The AVI file was cut short: " + std::to_string(pictures_ + emptyChunks_) + " of " +
-                            std::to_string(header_.length) + " pictures are left.");
-        return notes;
-    }
-
-private:
-    void take(DataIO::Chain& chunk) override
-    {
-        ++(chunk.empty() ? emptyChunks_ : pictures_);
-        if (pictures_ == 1)
-            emptyChunksAtStart_ = emptyChunks_;
-        if (!chunk.empty())
-            picture_ = std::move(chunk);
-        std::uint32_t const due = pictures_ + (repeatsLost_ ? emptyChunks_ : 0);
-        for (; pictures_ > 0 && written_ < due; ++written_) {
-            DataIO::Chain copy = picture_.clone();
-            writeAll(copy, *this);
-        }
-    }
-
-    /// Pictures that need others cannot be shown again, so nothing can make up for lost ones.
-    Notes compareTimes(Seconds const& essenceSeconds) const
-    {
-        constexpr std::uint32_t MOST_B_PICTURES = 4;
-        Seconds const frame = 1 / Seconds(header_.unitsPerSecond());
-        // Encoders with B pictures leave some chunks behind the first picture empty, which stand for none.
-        std::uint32_t const delay = emptyChunksAtStart_ <= MOST_B_PICTURES ? emptyChunksAtStart_ : 0;
-        Seconds const expected = Seconds(pictures_ + emptyChunks_ - delay) * frame;
-        Seconds const tolerance = frame * Seconds(3, 4) + expected * Seconds(1, 50'000); // Some files round their rate.
-        if (expected - essenceSeconds > tolerance || essenceSeconds - expected > tolerance + frame)
-            throw std::runtime_error("The AVI file lasts " + inSeconds(expected) + ", but its pictures last " +
-                                     inSeconds(essenceSeconds) +
-                                     ", so the sound would not fit. The capture may have lost some. Encode it anew.");
-        Seconds const gap = Seconds(delay) * frame;
-        if (expected + gap - essenceSeconds <= tolerance)
-            return {};
-        return {"The AVI file shows its first picture for " + inSeconds(gap) +
-                " more, as encoders with B pictures write it. If pictures were lost there, the sound is late."};
-    }
-
-    bool const repeatsLost_;
-    DataIO::Chain picture_; // the last one
-    std::uint32_t pictures_ = 0;
-    std::uint32_t written_ = 0;
-    std::uint32_t emptyChunks_ = 0;
-    std::uint32_t emptyChunksAtStart_ = 0; // before the second picture
-};
 
 bool isDV(std::string const& compression)
 {
@@ -338,7 +165,7 @@ Analyzer picturesOf(
     std::string const& compression, AVIHeader const& header, Opener const& open, AVIOptions const& options)
 {
     bool const repeatsLost = isDV(compression);
-    auto const openStream = [&] { return Bytes(new AVIPictures(open(), header, repeatsLost)); };
+    auto const openStream = [&] { return openAVIPictures(open(), header, repeatsLost); };
     if (repeatsLost) {
         Bytes const stream = openStream();
         return watch(picturesOfDV(stream, options.dv), stream);
@@ -381,7 +208,7 @@ Analyzer soundOf(
 {
     if (delay < 0)
         throw std::runtime_error("The sound of the AVI file starts " + inSeconds(-delay) + " before the pictures.");
-    Bytes const stream(new AVIStream(file, header));
+    Bytes const stream = openAVIStream(file, header);
     auto const sound = soundOf(stream, pcmFormatOf(info));
     sound->startSilenceDuration(delay);
     return watch(sound, stream);
@@ -414,7 +241,7 @@ std::vector<Analyzer> openAVI(wchar_t const* path, AVIOptions const& options)
 
 std::vector<Analyzer> openAVI(Opener const& open, AVIOptions const& options)
 {
-    constexpr std::uint32_t PICTURES = code("vids"), SOUND = code("auds"), DV_WITH_SOUND = code("iavs");
+    constexpr std::uint32_t PICTURES = fourCC("vids"), SOUND = fourCC("auds"), DV_WITH_SOUND = fourCC("iavs");
     DataIO::SliceReader reader(open());
     Essence::AVI::AVIReader file(reader);
     if (!file.initialize())
@@ -442,8 +269,7 @@ std::vector<Analyzer> openAVI(Opener const& open, AVIOptions const& options)
         else if (info.type == SOUND)
             analyzers.push_back(soundOf(info, header, header.startTime() - startOfPictures, open()));
         else if (info.type == DV_WITH_SOUND) // AVI of type 1 has them in one stream.
-            for (Analyzer const& track :
-                openDV([=] { return Bytes(new AVIPictures(open(), header, true)); }, options.dv))
+            for (Analyzer const& track : openDV([=] { return openAVIPictures(open(), header, true); }, options.dv))
                 analyzers.push_back(track);
     }
     if (analyzers.empty())
