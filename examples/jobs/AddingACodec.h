@@ -50,8 +50,8 @@ public:
     /// Reads the next frame. Returns false at the end, and where the last frame is cut short, or throws NotEnoughData
     /// there, as the reader does. If more is left than the largest frame, the stream counts as damaged.
     virtual bool readFrame(Quorvel::DataIO::SliceReader& input, Frame& frame) = 0;
-    /// Returns the label of the essence container, which names the format and the wrapping. The scheme is 1 for frames
-    /// and 2 for clips.
+    /// Returns the label of the essence container, which names the format and the wrapping. `scheme` is FRAME_WRAPPING
+    /// or CLIP_WRAPPING.
     virtual Quorvel::Types::UniversalLabel containerLabel(unsigned char scheme) const = 0;
     /// Returns the element type of the essence element keys.
     virtual unsigned char elementType(unsigned char /*scheme*/) const { return 0x7F; }
@@ -74,11 +74,12 @@ public:
     virtual int samplesOfAFrame() const = 0;
 };
 
-/// These make an analyzer for `wrap`. `rate` is that of the pictures, also for their sound. With the scheme 2 the
-/// essence is wrapped as a clip.
+/// These make an analyzer for `wrap`. `rate` is that of the pictures, also for their sound. `scheme` is FRAME_WRAPPING
+/// or CLIP_WRAPPING.
 Analyzer analyzerOf(
-    std::unique_ptr<OwnPictures> format, Bytes const& essence, Rate const& rate, unsigned char scheme = 1);
-Analyzer analyzerOf(std::unique_ptr<OwnSound> format, Bytes const& essence, Rate const& rate, unsigned char scheme = 1);
+    std::unique_ptr<OwnPictures> format, Bytes const& essence, Rate const& rate, unsigned char scheme = FRAME_WRAPPING);
+Analyzer analyzerOf(
+    std::unique_ptr<OwnSound> format, Bytes const& essence, Rate const& rate, unsigned char scheme = FRAME_WRAPPING);
 
 /// Moves to the next start word, which is compared with four bytes as a little-endian number, under the mask. Returns
 /// false at the end. Throws unless it follows at once, or behind as much padding as you allow.

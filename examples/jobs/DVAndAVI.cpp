@@ -1,7 +1,6 @@
 #include "DVAndAVI.h"
 
 #include "AVIStreams.h"
-#include "Converting.h"
 #include "PulledSource.h"
 #include "Slices.h"
 #include "SteadyAnalyzers.h"

@@ -14,8 +14,6 @@ using namespace Quorvel::Metadata::Structural;
 
 namespace {
 
-constexpr unsigned char CLIP_WRAPPING_SCHEME = 2;
-
 class UncompressedPictures : public OwnPictures {
 public:
     explicit UncompressedPictures(PictureFormat const& format) : format_(format) {}
@@ -40,12 +38,9 @@ public:
     {
         constexpr KLV::ValueLabel<"0a.0d.01.03.01.02.05.00.01"> FRAME_WRAPPED;
         constexpr KLV::ValueLabel<"0a.0d.01.03.01.02.05.00.02"> CLIP_WRAPPED;
-        return scheme == CLIP_WRAPPING_SCHEME ? CLIP_WRAPPED() : FRAME_WRAPPED();
+        return scheme == CLIP_WRAPPING ? CLIP_WRAPPED() : FRAME_WRAPPED();
     }
-    unsigned char elementType(unsigned char scheme) const override
-    {
-        return scheme == CLIP_WRAPPING_SCHEME ? 0x03 : 0x02;
-    }
+    unsigned char elementType(unsigned char scheme) const override { return scheme == CLIP_WRAPPING ? 0x03 : 0x02; }
 
     void describe(CDCIEssenceDescriptor& descriptor) override
     {

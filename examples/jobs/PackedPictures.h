@@ -23,6 +23,6 @@ struct PictureFormat {
 };
 
 /// Makes an analyzer of frames that follow one another. With the scheme 2 they are wrapped as a clip.
-Analyzer analyzerOf(PictureFormat const& format, Bytes const& frames, unsigned char scheme = 1);
+Analyzer analyzerOf(PictureFormat const& format, Bytes const& frames, unsigned char scheme = FRAME_WRAPPING);
 
 } // namespace Jobs

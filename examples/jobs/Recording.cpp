@@ -1,6 +1,5 @@
 #include "Recording.h"
 
-#include "Converting.h"
 #include "Slices.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>

@@ -121,7 +121,7 @@ struct LiveSound {
 };
 
 struct RecordingOptions {
-    /// The kind of the pictures, as `analyzerOf` of Converting.h has it.
+    /// The kind of the pictures, as `analyzerOf` has it.
     std::wstring pictures = L"h264";
     /// Each track is a stream of its own, from number 1 on.
     std::vector<LiveSound> sound = {LiveSound()};

@@ -2,7 +2,7 @@
 
 // Prepares sound for wrapping, and wraps D-10.
 
-#include "Converting.h" // has `analyzerOf`, for `durationOf`
+#include "Wrapping.h" // has `analyzerOf`, for `durationOf`
 
 // A host joins channels with these, or wraps SMPTE 302M.
 #include <Quorvel/Essence/Converters/PCMAudioChannelMixer.h>

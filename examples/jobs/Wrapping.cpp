@@ -3,12 +3,12 @@
 #include "WatchedAnalyzer.h"
 #include "WaveHeader.h"
 
+#include <Quorvel/DataIO/RandomAccess.h>
 #include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>
 #include <Quorvel/GenericContainer/ClipWrapper/Wrapper.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>
 #include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
-#include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/Wrappings.h>
 #include <Quorvel/OPBuilders/OPAtomAggregator.h>
@@ -72,14 +72,7 @@ constexpr unsigned int TIMECODE_TRACK_ID = 1;
 /// An analyzer may make several tracks, so the IDs of two analyzers lie this far apart.
 constexpr unsigned int TRACK_ID_STEP = 256;
 
-/// A file that has its header metadata, and whose essence is still to be written.
-struct NewFile {
-    HeaderMetadata metadata;
-    std::function<void()> update; // This owns the builder.
-    Container container;
-    Seconds secondsPerPartition;
-    /// Each partition has the index of the essence before it. A clip is never cut, so its index stands in the footer.
-    MXFIO::IndexTableGeneration indexInBody = MXFIO::INDEX_NEW_SEGMENTS;
+struct NewFile : UnwrittenFile {
     std::shared_ptr<OPAtomBuilder> opAtomBuilder = nullptr;
     SourcePackage const* source = nullptr; // This describes the essence.
 };
@@ -180,7 +173,7 @@ SourcePackage& prepareEssence(
     NewFile& file, std::vector<Analyzer> const& analyzers, Utils::TimeCode const& start, WrapOptions const& options)
 {
     file.secondsPerPartition = isOPAtom(options.layout) ? 0 : options.secondsPerPartition;
-    file.indexInBody = isClip(options.layout) ? MXFIO::INDEX_NONE : MXFIO::INDEX_NEW_SEGMENTS;
+    file.hasIndexInBody = !isClip(options.layout);
     file.container = makeContainer(file.metadata, analyzers, options);
     SourcePackage& source = *file.container->sourcePackage();
     file.source = &source;
@@ -221,84 +214,6 @@ NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dicti
 
 } // namespace
 
-std::unique_ptr<GenericOPBuilder> newFile(Dictionary const& dictionary, Application const& application)
-{
-    return std::make_unique<GenericOPBuilder>(dictionary, application.company.c_str(), application.product.c_str(),
-        application.version.c_str(), application.productUID, nullptr, nullptr, /*externalEssence*/ false,
-        /*nonStream*/ false, FORMAT_VERSION);
-}
-
-// Writing
-
-namespace {
-
-/// Writes a new file in two steps, since those of a clip are closed when the essence of all has been written.
-class Writer {
-public:
-    /// The sink and the options must outlive the writer.
-    Writer(NewFile file, DataIO::DataSink& sink, FileOptions const& options)
-        : metadata_(file.metadata),
-          update_(std::move(file.update)),
-          sink_(sink),
-          options_(options),
-          creator_(file.metadata, sink, options.spareBytes, 0, FORMAT_VERSION)
-    {
-        creator_.headerPartitionHasEssence(false);
-        creator_.masterSecondsPerPartition(file.secondsPerPartition);
-        creator_.addEssenceContainer(std::move(file.container), file.indexInBody, MXFIO::INDEX_NEW_SEGMENTS,
-            /*external*/ false, MXFIO::SEGMENT_AUTOMATIC);
-        if (options.prepare)
-            options.prepare(creator_);
-    }
-
-    void writeEssence()
-    {
-        update_();
-        while (creator_.status() != MXFIO::Creator::BEFORE_FOOTER) // This lasts until the essence has ended.
-            patiently(options_, [&] { creator_.writeUnit(/*closed*/ false); });
-    }
-
-    /// Writes the footer, the lengths of clips, and each partition once more.
-    void close()
-    {
-        update_(); // The material package gets its durations now.
-        checkCompleteness(*metadata_, options_.mayBeIncomplete);
-        patiently(options_, [&] { creator_.writeUnit(/*closed*/ true); });
-        auto* const sink = dynamic_cast<DataIO::RandomAccessDataSink*>(&sink_);
-        if (!sink)
-            return;
-        patiently(options_, [&] { creator_.finishWork(*sink); });
-        for (auto const& [offset, record] : creator_.partitionPacks())
-            patiently(options_, [&, offset = offset] {
-                sink->seek(creator_.startOffset() + offset);
-                if (!creator_.updatePartition(offset, /*closed*/ true))
-                    throw std::runtime_error("The header metadata has outgrown its space.");
-            });
-    }
-
-private:
-    HeaderMetadata const metadata_;
-    std::function<void()> const update_;
-    DataIO::DataSink& sink_;
-    FileOptions const& options_;
-    MXFIO::Creator creator_;
-};
-
-void write(NewFile file, DataIO::DataSink& sink, FileOptions const& options)
-{
-    Writer writer(std::move(file), sink, options);
-    writer.writeEssence();
-    writer.close();
-}
-
-} // namespace
-
-void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update, Container container,
-    Seconds const& secondsPerPartition, DataIO::DataSink& sink, FileOptions const& options)
-{
-    write({metadata, update, std::move(container), secondsPerPartition}, sink, options);
-}
-
 HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dictionary const& dictionary,
     WrapOptions const& options)
 {
@@ -306,7 +221,9 @@ HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, DataIO::DataSink
         throw std::runtime_error("A clip needs its length in advance, or a sink that can seek.");
     NewFile file = makeFile(analyzers, dictionary, options);
     HeaderMetadata const metadata = file.metadata;
-    write(std::move(file), sink, options.file);
+    FileWriter writer(std::move(file), sink, options.file);
+    writer.writeEssence();
+    writer.close();
     return metadata;
 }
 
@@ -440,11 +357,6 @@ Notes compare(Tracks const& tracks, std::vector<WrittenFile> const& files, WrapO
 
 } // namespace
 
-Analyzer watch(Analyzer const& analyzer, Bytes const& stream)
-{
-    return Analyzer(new WatchedAnalyzer(analyzer, stream));
-}
-
 Notes wrap(std::vector<Analyzer> const& analyzers, DataIO::DataSink& sink, Dictionary const& dictionary,
     WrapOptions const& options)
 {
@@ -486,7 +398,7 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
         aggregator.commit();
 
     std::deque<OutputFile> files;
-    std::deque<Writer> writers;
+    std::deque<FileWriter> writers;
     std::vector<WrittenFile> written;
     for (std::size_t i = 0; i < atoms.size(); ++i) {
         files.emplace_back(atoms[i].output, options.file);
@@ -497,7 +409,7 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
         for (std::size_t i = 0; i < atoms.size(); ++i)
             if (hasPictures(*analyzers[i]) == isPicture)
                 writers[i].writeEssence();
-    for (Writer& writer : writers) // Each file also has the durations of the others.
+    for (FileWriter& writer : writers) // Each file also has the durations of the others.
         writer.close();
 
     Notes notes = compare(tracks, written, known);

@@ -2,11 +2,9 @@
 
 // The road from analyzers to a closed MXF file, which all jobs that write essence take.
 
+#include "Analyzers.h"
 #include "Common.h"
-
-#include <Quorvel/DataIO/RandomAccess.h>
-#include <Quorvel/GenericContainer/Source.h>
-#include <Quorvel/OPBuilders/GenericOPBuilder.h>
+#include "FileWriter.h"
 
 #include <functional>
 #include <memory>
@@ -71,27 +69,11 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
 HeaderMetadata wrapInto(std::vector<Analyzer> const& analyzers, Quorvel::DataIO::DataSink& sink,
     Dictionary const& dictionary, WrapOptions const& options);
 
-/// Lets `wrap` know what an analyzer of your own reads. The stream must have nothing but essence.
-Analyzer watch(Analyzer const& analyzer, Bytes const& stream);
-
 /// Returns the same time of day at another rate. At 29.97 and 59.94 frames per second it drops frames.
 Quorvel::Utils::TimeCode atRate(Quorvel::Utils::TimeCode time, Rate const& rate);
 
 /// Changes the start timecode of a package. A start of another frame rate becomes the same time of day at that of the
 /// package. Sound that counts samples has no timecode there.
 void startAt(Quorvel::Metadata::Structural::SourcePackage const& source, Quorvel::Utils::TimeCode const& start);
-
-/// All files have this version of the file format. A creator of your own needs it too.
-inline constexpr Quorvel::OPBuilders::WrappingContext FORMAT_VERSION(1, 3);
-
-/// Makes the header metadata of a new file.
-std::unique_ptr<Quorvel::OPBuilders::GenericOPBuilder> newFile(
-    Dictionary const& dictionary, Application const& application = {});
-
-/// Writes a whole file and closes it, but for the header of a sink that cannot seek. `update` is that of the builder
-/// which has made the header metadata.
-void writeContainer(HeaderMetadata const& metadata, std::function<void()> const& update,
-    std::unique_ptr<Quorvel::GenericContainer::Source> container, Seconds const& secondsPerPartition,
-    Quorvel::DataIO::DataSink& sink, FileOptions const& options);
 
 } // namespace Jobs

@@ -75,7 +75,7 @@ public:
 
     Types::UniversalLabel containerLabel(unsigned char scheme) const override
     {
-        return scheme == 2 ? CLIP_WRAPPED() : FRAME_WRAPPED();
+        return scheme == Jobs::CLIP_WRAPPING ? CLIP_WRAPPED() : FRAME_WRAPPED();
     }
 
 private:
@@ -166,7 +166,7 @@ protected:
     template <typename Format>
     Jobs::Notes wrapStream(std::string const& stream, Jobs::Rate const& rate, Layout layout) const
     {
-        unsigned char const scheme = layout == Layout::CLIP_WRAPPED ? 2 : 1;
+        unsigned char const scheme = layout == Layout::CLIP_WRAPPED ? Jobs::CLIP_WRAPPING : Jobs::FRAME_WRAPPING;
         return Jobs::wrap({Jobs::analyzerOf(std::make_unique<Format>(), pieces({stream}), rate, scheme)},
             output_.c_str(), dictionary, {.layout = layout, .rate = rate});
     }

@@ -48,8 +48,8 @@ TEST(PackedPictures, HaveAnAlternativeThatOtherProgramsShow)
         return [&, bits](wchar_t const* frames, wchar_t const* output) {
             Jobs::PictureFormat const format{
                 .bits = bits, .width = 320, .height = 240, .rate = rate, .aspectRatio = {4, 3}};
-            return Jobs::wrap({Jobs::analyzerOf(format, Jobs::openFile(frames), /*scheme*/ 2)}, output, dictionary,
-                {.layout = Layout::CLIP_WRAPPED});
+            return Jobs::wrap({Jobs::analyzerOf(format, Jobs::openFile(frames), Jobs::CLIP_WRAPPING)}, output,
+                dictionary, {.layout = Layout::CLIP_WRAPPED});
         };
     };
     expectToBeShown("testsrc2=s=320x240:r=30000/1001", "rawvideo", "uyvy422", wrapClip(8));
