@@ -14,6 +14,17 @@ namespace Jobs {
 using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 
+namespace {
+
+/// Tells whether all that plays of these tracks has come.
+template <typename Track>
+bool areComplete(std::map<std::uint32_t, Track> const& tracks)
+{
+    return std::all_of(tracks.begin(), tracks.end(), [](auto const& track) { return track.second.isComplete(); });
+}
+
+} // namespace
+
 Rate frameRateOf(MaterialPackage const& package)
 {
     constexpr int HIGHEST_FRAME_RATE = 1000;
@@ -44,6 +55,9 @@ Playback::Playback(Clip& clip, Seconds const& start, Seconds const& end, Player&
         [](auto const& track) { return dynamic_cast<GenericPictureEssenceDescriptor const*>(track.second); });
     if (!hasPictures && clip.essence.indexableDuration() <= 0)
         decodingStart_ = 0;
+    // Where a file stops behind a P picture, the index leads behind its end for the last frame.
+    if (start < clip.duration().value_or(0) && !clip.essence.seek(decodingStart_))
+        decodingStart_ = start - 1 / frameRate_;
     seek(); // A wrong start throws before anything else is read.
     addTracks();
     findDecodingStart();
@@ -116,10 +130,8 @@ bool Playback::hasEnded() const
 {
     constexpr int LONGEST_DELAY = 1; // What has not come after this time is missing.
     Seconds const& place = clip_.essence.position();
-    auto const hasCome = [](auto const& track) { return track.second.isComplete(); };
-    bool const isComplete =
-        std::all_of(pictures_.begin(), pictures_.end(), hasCome) && std::all_of(timed_.begin(), timed_.end(), hasCome);
-    return end_ >= 0 && place >= end_ + (isComplete ? 0 : LONGEST_DELAY);
+    bool const hasAll = areComplete(pictures_) && areComplete(timed_);
+    return end_ >= 0 && place >= end_ + (hasAll ? 0 : LONGEST_DELAY);
 }
 
 bool Playback::read(Unit& unit)
@@ -129,7 +141,8 @@ bool Playback::read(Unit& unit)
     Seconds const place = clip_.essence.position();
     bool const hadFooter = clip_.reader.headerPartition()->partitionPack().footerPartition() > 0;
     isCutShort_ |= hadFooter && !clip_.reader.footerPartition();
-    missing_ = std::max<Seconds>(end_ - place, 0);
+    bool const hasAllPictures = !pictures_.empty() && areComplete(pictures_);
+    missing_ = hasAllPictures ? 0 : std::max<Seconds>(end_ - place, 0);
     return false;
 }
 

@@ -132,13 +132,9 @@ Notes join(Clip& recording, Player& player)
     Seconds end = recording.essence.indexableDuration();
     if (Seconds const soFar = packageDurationInSeconds(recording.package); soFar >= 0)
         end = std::min(end, soFar);
-    // The latest frame may be stored where the index does not reach yet.
     Seconds const rate(frameRateOf(recording.package));
-    Seconds const frames = end * rate;
-    long long frame = (frames.numerator() - 1) / frames.denominator();
-    while (frame > 0 && !recording.essence.seek(Seconds(frame) / rate))
-        --frame;
-    return play(recording, Seconds(std::max(frame, 0LL)) / rate, player);
+    long long const frames = roundedUp(std::max<Seconds>(end * rate, 1));
+    return play(recording, Seconds(frames - 1) / rate, player);
 }
 
 } // namespace Jobs
