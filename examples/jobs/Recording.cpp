@@ -466,6 +466,11 @@ std::unique_ptr<Recorder> startRecorder(std::wstring const& folder, Rate const& 
         WrapOptions wrapping = options.wrapping;
         wrapping.layout = Layout::FRAME_WRAPPED;
         wrapping.file.isLive = true;
+        wrapping.file.triesAgain = [&](auto const& failure) {
+            // Without its folder, as when a disk was pulled, the recorder would wait for ever.
+            auto const& triesAgain = options.wrapping.file.triesAgain;
+            return triesAgain && std::filesystem::exists(Utils::wstringToString(folder)) && triesAgain(failure);
+        };
         std::wstring const name = std::to_wstring(firstFrame) + L".mxf";
         Notes notes = wrap(analyzers, (folder + L"/" + name).c_str(), dictionary, wrapping);
         for (std::string& note : notes)

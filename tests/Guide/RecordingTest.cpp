@@ -249,6 +249,23 @@ TEST_F(MPEG2Recording, WaitsUntilTheNextFileCanBeCreated)
     EXPECT_TRUE(recorded({file(0), file(20), file(40), file(60), file(80)}).at(0) == joined(pictures_));
 }
 
+TEST_F(MPEG2Recording, DoesNotWaitForAFolderThatHasGone)
+{
+    Jobs::RecordingOptions options{.sound = {}};
+    options.wrapping.file.triesAgain = [](Exceptions::IOError const&) {
+        ADD_FAILURE() << "A host that always returns true would wait for ever.";
+        return false;
+    };
+    auto const recorder = start(options);
+    std::filesystem::remove(folder_);
+    EXPECT_THROW(
+        {
+            recorder->add(0, pictures_[0]);
+            std::ignore = recorder->stop();
+        },
+        Exceptions::IOError);
+}
+
 /// Supplies the timecodes of a card, which knows no day. From the 26th frame on they are later than they should be.
 class CardTimecode : public GenericContainer::TimeCodeProvider {
 public:
