@@ -84,6 +84,9 @@ void flush(Quorvel::DataIO::File::FileDataSink& sink);
 /// std::range_error. Use this for every name that comes from outside.
 std::wstring pathOf(std::string const& name);
 
+/// Returns the file that is meant, which is another one where the path is that of a link.
+std::filesystem::path fileAt(std::wstring const& path);
+
 /// Loads the dictionary, which a host does once.
 Dictionary loadDictionary(wchar_t const* path);
 

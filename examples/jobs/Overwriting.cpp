@@ -16,10 +16,7 @@ namespace fs = std::filesystem;
 namespace {
 
 /// Returns where the old bytes are until all new ones are written.
-std::wstring undoFile(std::wstring const& path)
-{
-    return pathOf(fs::weakly_canonical(Utils::wstringToString(path)).string() + ".undo");
-}
+std::wstring undoFile(std::wstring const& path) { return pathOf(fileAt(path).string() + ".undo"); }
 
 void save(std::vector<Replacement> const& replacements, std::wstring const& undo)
 {

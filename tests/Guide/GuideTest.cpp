@@ -62,7 +62,9 @@ TEST_F(Guide, TakesNoOtherFileForOneWhoseNameIsNoText)
     std::filesystem::create_directory(Utils::wstringToString(folder_ / L"folder") + "\xFF");
     std::filesystem::current_path(Utils::wstringToString(folder_ / L"folder") + "\xFF");
     std::ofstream("film.mxf").close();
-    EXPECT_THROW(Jobs::OutputFile(L"film.mxf"), std::range_error) << "The new file would stand beside the folder.";
+    std::filesystem::create_symlink("film.mxf", "link.mxf");
+    EXPECT_NO_THROW(Jobs::OutputFile(L"film.mxf").finish());
+    EXPECT_THROW(Jobs::OutputFile(L"link.mxf"), std::range_error) << "The new file would stand beside the folder.";
     std::filesystem::current_path(before);
 }
 
