@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <iterator>
 #include <string_view>
 #include <utility>
 
@@ -18,9 +19,11 @@ using DataIO::Slice;
 
 namespace {
 
-constexpr std::size_t PACKET_SIZE = 188, HEADER_SIZE = 4;
+constexpr std::size_t HEADER_SIZE = 4;
 constexpr std::uint8_t SYNC_BYTE = 0x47;
 constexpr int PID_COUNT = 0x2000, PAT_PID = 0, NULL_PID = 0x1FFF;
+/// When the table of one program has come so often, those that are still missing were not recorded.
+constexpr int ENOUGH_TABLES = 5;
 
 int pidAt(std::uint8_t const* bytes) { return loadBigEndian<std::uint16_t>(bytes) & 0x1FFF; }
 
@@ -34,7 +37,7 @@ void readBody(TransportPacket& packet, std::unique_ptr<Slice> bytes)
     bool const PCR_flag = adaptation_field_length > CLOCK_SIZE && (field[1] & 0x10);
     if (PCR_flag)
         packet.clock = std::uint64_t{loadBigEndian<std::uint32_t>(field + 2)} << 1 | field[6] >> 7;
-    bytes->removePrefix(std::min(PACKET_SIZE, HEADER_SIZE + hasField + adaptation_field_length));
+    bytes->removePrefix(std::min<std::uint64_t>(bytes->size(), HEADER_SIZE + hasField + adaptation_field_length));
     if (hasPayload && bytes->size() > 0)
         packet.payload = std::move(bytes);
 }
@@ -45,6 +48,11 @@ TransportPackets::TransportPackets(Bytes const& source) : input_(source), lastPa
 
 std::optional<TransportPacket> TransportPackets::next()
 {
+    if (!putBack_.empty()) {
+        std::optional<TransportPacket> packet = std::move(putBack_.front());
+        putBack_.pop_front();
+        return packet;
+    }
     while (auto bytes = nextBytes()) {
         std::uint8_t const* const header = bytes->data();
         bool const transport_error_indicator = header[1] & 0x80;
@@ -53,21 +61,29 @@ std::optional<TransportPacket> TransportPackets::next()
         if (transport_error_indicator || packet.pid == NULL_PID)
             continue;
         readBody(packet, std::move(bytes));
-        if (packet.payload ? !isRepeated(packet, continuity_counter) : packet.clock.has_value())
+        if (packet.payload)
+            compareWithLast(packet, continuity_counter);
+        if (packet.payload || packet.clock)
             return packet;
     }
     return std::nullopt;
+}
+
+void TransportPackets::putBack(std::deque<TransportPacket>& packets)
+{
+    putBack_.insert(putBack_.begin(), std::move_iterator(packets.begin()), std::move_iterator(packets.end()));
+    packets.clear();
 }
 
 std::unique_ptr<Slice> TransportPackets::nextBytes()
 {
     for (;;) {
         input_.skip(std::exchange(bytesBetween_, 0));
-        if (!input_.hasData(PACKET_SIZE))
+        if (!input_.hasData(SIZE))
             return nullptr;
-        auto bytes = input_.readAligned(PACKET_SIZE);
+        auto bytes = input_.readAligned(SIZE);
         if (distance_ > 0 && bytes->data()[0] == SYNC_BYTE) {
-            bytesBetween_ = distance_ - PACKET_SIZE;
+            bytesBetween_ = distance_ - SIZE;
             return bytes;
         }
         input_.unget(std::move(bytes));
@@ -79,7 +95,7 @@ std::unique_ptr<Slice> TransportPackets::nextBytes()
 /// distance to 0 when there is none near.
 void TransportPackets::findPacket()
 {
-    constexpr std::array<std::size_t, 3> DISTANCES = {PACKET_SIZE, PACKET_SIZE + 4, PACKET_SIZE + 16};
+    constexpr std::array<std::size_t, 3> DISTANCES = {SIZE, SIZE + 4, SIZE + 16};
     auto const bytes = peek(input_, 3 * DISTANCES.back());
     auto const mayBePacket = [&](std::size_t at) { // Each has payload or an adaptation field.
         return at + HEADER_SIZE > bytes->size() ||
@@ -97,49 +113,47 @@ void TransportPackets::findPacket()
     input_.skip(at);
 }
 
-/// Tells whether a packet was sent twice, and notes in it whether some were lost in front of it.
-bool TransportPackets::isRepeated(TransportPacket& packet, int continuity_counter)
+void TransportPackets::compareWithLast(TransportPacket& packet, int continuity_counter)
 {
     Slice const& payload = *packet.payload;
     LastPacket& last = lastPackets_[packet.pid];
-    if (continuity_counter == last.continuity_counter && payload.size() == last.payload->size() &&
-        std::memcmp(payload.data(), last.payload->data(), payload.size()) == 0)
-        return true;
-    packet.isBehindLoss = last.continuity_counter < 0 || continuity_counter != ((last.continuity_counter + 1) & 0x0F);
+    packet.isRepeated = continuity_counter == last.continuity_counter && payload.size() == last.payload->size() &&
+                        std::memcmp(payload.data(), last.payload->data(), payload.size()) == 0;
+    packet.isBehindLoss = last.continuity_counter < 0 ||
+                          (!packet.isRepeated && continuity_counter != ((last.continuity_counter + 1) & 0x0F));
     last = {continuity_counter, std::make_unique<Slice>(payload)};
-    return false;
 }
 
 bool ProgramTables::read(TransportPacket const& packet)
 {
-    bool const isTable =
-        packet.pid == PAT_PID || std::any_of(programs_.begin(), programs_.end(),
-                                     [&](auto const& each) { return each.second.tablePID == packet.pid; });
+    bool const isTable = packet.pid == PAT_PID || std::any_of(tablePIDs_.begin(), tablePIDs_.end(),
+                                                      [&](auto const& each) { return each.second == packet.pid; });
     if (!isTable || !packet.payload)
         return false;
     std::string_view payload(reinterpret_cast<char const*>(packet.payload->data()), packet.payload->size());
     std::string& section = sections_[packet.pid];
     if (packet.isBehindLoss)
         section.clear();
-    bool hasEnded = false;
     if (packet.startsUnit) {
         // The section before may end in front of the one that starts here.
         std::size_t const pointer_field = static_cast<std::uint8_t>(payload[0]);
         section += payload.substr(1, pointer_field);
-        hasEnded = readSection(packet.pid, section);
+        readSections(packet.pid, section);
         section.clear();
         payload.remove_prefix(std::min(1 + pointer_field, payload.size()));
-    } else if (section.empty()) {
-        return false;
+    } else if (section.empty() || packet.isRepeated) {
+        return true;
     }
     section += payload;
-    return readSection(packet.pid, section) || hasEnded;
+    readSections(packet.pid, section);
+    return true;
 }
 
 bool ProgramTables::areWhole() const
 {
-    return !programs_.empty() &&
-           std::all_of(programs_.begin(), programs_.end(), [](auto const& each) { return each.second.clockPID >= 0; });
+    return !programs_.empty() && (programs_.size() == tablePIDs_.size() ||
+                                     std::any_of(programs_.begin(), programs_.end(),
+                                         [](auto const& each) { return each.second.tableCount >= ENOUGH_TABLES; }));
 }
 
 int ProgramTables::clockPID(int program) const
@@ -157,49 +171,49 @@ std::map<int, ProgramTables::Stream> ProgramTables::streams() const
     return streams;
 }
 
-/// Returns false while the section has not come as a whole.
-bool ProgramTables::readSection(int pid, std::string& section)
+/// Reads the sections that have come as a whole, and removes them.
+void ProgramTables::readSections(int pid, std::string& bytes)
 {
     constexpr std::size_t LENGTH_END = 3, CRC_SIZE = 4, SMALLEST = 12;
-    auto const* const bytes = reinterpret_cast<std::uint8_t const*>(section.data());
-    std::size_t const size =
-        section.size() < SMALLEST ? SMALLEST : LENGTH_END + (loadBigEndian<std::uint16_t>(bytes + 1) & 0x0FFF);
-    if (section.size() < size)
-        return false;
-    bool const current_next_indicator = bytes[5] & 1;
-    if (current_next_indicator && size >= SMALLEST)
-        pid == PAT_PID ? readPrograms(bytes, size - CRC_SIZE) : readStreams(bytes, size - CRC_SIZE);
-    section.clear();
-    return true;
+    while (bytes.size() >= SMALLEST) {
+        auto const* const section = reinterpret_cast<std::uint8_t const*>(bytes.data());
+        std::size_t const size = LENGTH_END + (loadBigEndian<std::uint16_t>(section + 1) & 0x0FFF);
+        if (bytes.size() < size)
+            return;
+        bool const current_next_indicator = section[5] & 1;
+        if (current_next_indicator && size >= SMALLEST)
+            pid == PAT_PID ? readPrograms(section, size - CRC_SIZE) : readStreams(section, size - CRC_SIZE);
+        bytes.erase(0, size);
+    }
 }
 
 /// Reads a program association table.
 void ProgramTables::readPrograms(std::uint8_t const* section, std::size_t end)
 {
     constexpr std::size_t TABLE_HEADER_SIZE = 8, ENTRY_SIZE = 4;
-    std::map<int, Program> programs;
-    for (std::size_t at = TABLE_HEADER_SIZE; at + ENTRY_SIZE <= end; at += ENTRY_SIZE) {
-        int const program_number = loadBigEndian<std::uint16_t>(section + at);
-        if (program_number == 0)
-            continue; // This is the network information table.
-        Program& program = programs[program_number] = programs_[program_number];
-        program.tablePID = pidAt(section + at + 2);
-    }
-    programs_ = std::move(programs);
+    std::map<int, int> tablePIDs;
+    for (std::size_t at = TABLE_HEADER_SIZE; at + ENTRY_SIZE <= end; at += ENTRY_SIZE)
+        if (int const program_number = loadBigEndian<std::uint16_t>(section + at)) // 0 is no program.
+            tablePIDs[program_number] = pidAt(section + at + 2);
+    if (tablePIDs != tablePIDs_)
+        programs_.clear();
+    tablePIDs_ = std::move(tablePIDs);
 }
 
 /// Reads a program map table.
 void ProgramTables::readStreams(std::uint8_t const* section, std::size_t end)
 {
     constexpr std::size_t TABLE_HEADER_SIZE = 12, ENTRY_SIZE = 5;
-    auto const program = programs_.find(loadBigEndian<std::uint16_t>(section + 3));
-    if (program == programs_.end() || end < TABLE_HEADER_SIZE)
+    int const program_number = loadBigEndian<std::uint16_t>(section + 3);
+    if (!tablePIDs_.contains(program_number) || end < TABLE_HEADER_SIZE)
         return;
     auto const lengthAt = [=](std::size_t at) { return loadBigEndian<std::uint16_t>(section + at) & 0x0FFF; };
-    program->second.clockPID = pidAt(section + 8);
-    program->second.streamTypes.clear();
+    Program& program = programs_[program_number];
+    ++program.tableCount;
+    program.clockPID = pidAt(section + 8);
+    program.streamTypes.clear();
     for (std::size_t at = TABLE_HEADER_SIZE + lengthAt(10); at + ENTRY_SIZE <= end; at += ENTRY_SIZE + lengthAt(at + 3))
-        program->second.streamTypes[pidAt(section + at + 1)] = section[at];
+        program.streamTypes[pidAt(section + at + 1)] = section[at];
 }
 
 } // namespace Jobs

@@ -8,7 +8,6 @@
 #include <cstddef>
 #include <cstring>
 #include <deque>
-#include <iterator>
 #include <utility>
 
 namespace Jobs {
@@ -20,8 +19,8 @@ namespace {
 
 /// So many bytes wait for a stream that is late.
 constexpr std::uint64_t MOST_WAITING = 20'000'000;
-/// So many packets are searched for the tables, and for a clock.
-constexpr std::size_t LONGEST_SEARCH = 100'000;
+/// So many packets wait for the tables, or for a clock.
+constexpr std::size_t MOST_HELD = 100'000;
 
 /// Returns the name that `analyzerOf` has for a stream type of ISO/IEC 13818-1, or an empty one.
 std::wstring kindOf(int streamType)
@@ -56,6 +55,8 @@ struct PacketQueue {
     /// Returns how many bytes were added.
     std::uint64_t add(TransportPacket& packet)
     {
+        if (packet.isRepeated)
+            return 0;
         isBroken |= packet.isBehindLoss;
         if (packet.startsUnit)
             packets.push_back({.isBehindLoss = std::exchange(isBroken, false)});
@@ -68,10 +69,8 @@ struct PacketQueue {
 };
 
 /// Splits a transport stream into its recordings, and these into their streams. Another recording begins where the
-/// clock of the program goes back, or the tables announce other streams.
-///
-/// It does not stand on the library's demultiplexer, since the clock and the tables only tell later to which recording
-/// a packet belongs.
+/// clock of the program goes back, or the tables announce other streams. Only the next clock tells that it did, so the
+/// packets behind a clock are held until then.
 class TransportStream {
 public:
     TransportStream(Bytes const& source, std::set<int> const& wanted) : packets_(source), wanted_(wanted) {}
@@ -80,15 +79,15 @@ public:
 
     std::optional<OpenedStreams> openNext()
     {
-        while (queues_.empty() && readOn()) { // Nobody has read a recording without pictures.
+        while (queues_.empty() && readOn()) { // Nobody has read what has no pictures, or comes before the first tables.
         }
-        startRecording();
-        if (ahead_.empty())
+        if (!packets_.hasNext())
             return std::nullopt;
-        OpenedStreams opened = openStreams();
-        held_.push_back(*nextPacket()); // This one belongs to the recording, whatever the next ones tell.
-        release(1);
-        return opened;
+        clock_ = {};
+        queues_.clear();
+        waitingBytes_ = 0;
+        hasEnded_ = false;
+        return openStreams();
     }
 
     /// Returns the next packet of a stream without taking it, or null when there is none, or none for long.
@@ -109,49 +108,18 @@ public:
     }
 
 private:
-    void startRecording()
-    {
-        ahead_.insert(ahead_.begin(), std::move_iterator(held_.begin()), std::move_iterator(held_.end()));
-        held_.clear();
-        joint_ = endOfStreams_ = 0;
-        loss_.reset();
-        clock_ = {};
-        queues_.clear();
-        waitingBytes_ = 0;
-        hasEnded_ = false;
-        findTables();
-        program_ = picturesPID_ = -1;
-        kinds_ = kindsToWrap();
-    }
+    using Kinds = std::map<int, std::wstring>; // of streams, by their PIDs
 
-    /// Reads ahead until the tables of all programs have come. A recording without any has those of the one before.
-    void findTables()
+    /// Returns the streams to wrap, as the tables now have them.
+    Kinds kindsToWrap() const
     {
-        ProgramTables tables;
-        for (std::size_t i = 0; !tables.areWhole() && i < LONGEST_SEARCH; ++i) {
-            if (i == ahead_.size()) {
-                auto packet = packets_.next();
-                if (!packet)
-                    break;
-                ahead_.push_back(std::move(*packet));
-            }
-            tables.read(ahead_[i]);
-        }
-        if (!tables.streams().empty())
-            tables_ = std::move(tables);
-        tables_.startAnew();
-    }
-
-    /// Returns the kinds of the streams to wrap by their PIDs, as the tables now have them.
-    std::map<int, std::wstring> kindsToWrap() const
-    {
-        auto const announced = tables_.streams();
-        int program = tables_.hasProgram(program_) ? program_ : -1;
-        for (auto const& [pid, stream] : announced)
+        Kinds kinds;
+        int program = program_;
+        auto const streams = tables_.streams();
+        for (auto const& [pid, stream] : streams)
             if (program < 0 && isPicture(kindOf(stream.type)))
                 program = stream.program;
-        std::map<int, std::wstring> kinds;
-        for (auto const& [pid, stream] : announced)
+        for (auto const& [pid, stream] : streams)
             if (std::wstring const kind = kindOf(stream.type);
                 !kind.empty() && (wanted_.empty() ? stream.program == program : wanted_.contains(pid)))
                 kinds[pid] = kind;
@@ -160,11 +128,14 @@ private:
 
     OpenedStreams openStreams()
     {
+        program_ = picturesPID_ = -1;
+        announced_ = tables_.streams();
+        kinds_ = kindsToWrap();
         OpenedStreams opened;
         std::string leftOut;
-        for (auto const& [pid, stream] : tables_.streams()) {
-            if (kinds_.contains(pid)) {
-                opened.streams.push_back({pid, kinds_[pid]});
+        for (auto const& [pid, stream] : announced_) {
+            if (kinds_->contains(pid)) {
+                opened.streams.push_back({pid, kinds_->at(pid)});
                 continue;
             }
             leftOut.append(leftOut.empty() ? "" : ", ").append(std::to_string(pid));
@@ -175,7 +146,7 @@ private:
             stream.nextPiece = [this, &queue = queues_[stream.id]] { return nextPiece(queue); };
         if (!opened.streams.empty()) {
             picturesPID_ = opened.streams[0].id;
-            program_ = tables_.streams().at(picturesPID_).program;
+            program_ = announced_.at(picturesPID_).program;
         }
         if (!leftOut.empty())
             opened.leftOut.push_back("The streams with these PIDs were left out: " + leftOut +
@@ -190,50 +161,50 @@ private:
     {
         if (hasEnded_ || waitingBytes_ > MOST_WAITING)
             return false;
-        auto packet = nextPacket();
+        auto packet = packets_.next();
         if (!packet) {
             endBefore(held_.size());
-            return false;
+        } else if (tables_.read(*packet)) {
+            if (tables_.areWhole() && kindsToWrap() != kinds_)
+                endBefore(jointBefore(*packet));
+        } else if (hasClock(*packet) && clock_.hasGoneBack(*packet->clock)) {
+            held_.push_back(std::move(*packet));
+            endBefore(0);
+        } else {
+            if (hasClock(*packet))
+                release(jointBefore(*packet));
+            if (held_.size() > MOST_HELD)
+                release(held_.size());
+            held_.push_back(std::move(*packet));
         }
-        if (packet->pid == picturesPID_ && packet->isBehindLoss)
-            loss_ = endOfStreams_;
-        std::size_t const end = endOfStreams_;
-        bool const hasOtherStreams = tables_.read(*packet) && kindsToWrap() != kinds_;
-        bool const hasClock = packet->clock && packet->pid == tables_.clockPID(program_);
-        TimeStamp const time = packet->clock.value_or(0);
-        held_.push_back(std::move(*packet));
-        if (queues_.contains(held_.back().pid))
-            endOfStreams_ = held_.size();
-        if (hasOtherStreams)
-            endBefore(end);
-        else if (hasClock && clock_.hasGoneBack(time))
-            endBefore(joint_);
-        else if (hasClock || held_.size() > LONGEST_SEARCH)
-            goOnBehind(loss_.value_or(end));
         return !hasEnded_;
     }
 
-    std::optional<TransportPacket> nextPacket()
+    bool hasClock(TransportPacket const& packet) const
     {
-        if (ahead_.empty())
-            return packets_.next();
-        std::optional<TransportPacket> packet = std::move(ahead_.front());
-        ahead_.pop_front();
-        return packet;
+        return packet.clock && packet.pid == tables_.clockPID(program_);
     }
 
-    /// Releases what lies in front of the clock that was read before, since that belongs to this recording.
-    void goOnBehind(std::size_t joint)
+    /// Returns the place in `held_` at which another recording begins if this packet has its first clock or table. That
+    /// is where pictures were lost, or else behind the last packet of this recording.
+    std::size_t jointBefore(TransportPacket const& packet) const
     {
-        release(joint_);
-        endOfStreams_ -= joint_;
-        joint_ = joint - joint_;
-        loss_.reset();
+        auto const isBehindLoss = [this](auto const& each) { return each.pid == picturesPID_ && each.isBehindLoss; };
+        std::size_t joint = held_.size();
+        while (joint > 0 && !announced_.contains(held_[joint - 1].pid))
+            --joint;
+        if (isBehindLoss(packet))
+            return joint;
+        for (std::size_t i = joint; i > 0 && !hasClock(held_[i - 1]); --i)
+            if (isBehindLoss(held_[i - 1]))
+                return i - 1;
+        return joint;
     }
 
     void endBefore(std::size_t place)
     {
         release(place);
+        packets_.putBack(held_);
         hasEnded_ = true;
     }
 
@@ -250,21 +221,18 @@ private:
 
     TransportPackets packets_;
     std::set<int> const wanted_;
-    std::deque<TransportPacket> ahead_; // These were read to find the tables.
-
     ProgramTables tables_;
-    std::map<int, std::wstring> kinds_; // of the streams to wrap when the recording began
+    std::deque<TransportPacket> held_; // These may belong to the next recording, which then begins with the first.
+
+    // The recording:
+    std::map<int, ProgramTables::Stream> announced_;
+    std::optional<Kinds> kinds_; // of the streams to wrap, once the tables have come
     int program_ = -1;
     int picturesPID_ = -1;
+    RecordingClock clock_;
     std::map<int, PacketQueue> queues_;
     std::uint64_t waitingBytes_ = 0; // in the queues
-    bool hasEnded_ = true;
-
-    RecordingClock clock_;
-    std::deque<TransportPacket> held_; // These may belong to the next recording. The other members are places in here:
-    std::size_t joint_ = 0;            // where that begins if the clock that was read last belongs to it
-    std::size_t endOfStreams_ = 0;     // behind the last packet of a stream that is wrapped
-    std::optional<std::size_t> loss_;  // where pictures were lost since the clock was read
+    bool hasEnded_ = false;
 };
 
 /// Reads one PES packet after the other, up to a loss.

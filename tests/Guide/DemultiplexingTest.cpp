@@ -78,6 +78,17 @@ private:
     std::map<std::string, std::string> streams_;
 };
 
+/// Leaves out all packets of a PID.
+void removePackets(std::wstring const& file, int pid)
+{
+    std::string const stream = readString(file);
+    std::string rest;
+    for (std::size_t at = 0; at < stream.size(); at += PACKET_SIZE)
+        if (pid != ((stream[at + 1] & 0x1F) << 8 | static_cast<std::uint8_t>(stream[at + 2])))
+            rest += stream.substr(at, PACKET_SIZE);
+    writeString(file, rest);
+}
+
 /// Returns how many frames of 384 kbit/s are silent at the start of MPEG audio.
 int silentFramesIn(std::string const& sound)
 {
@@ -195,13 +206,17 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
 TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
 {
     std::string const coding = " -c:v mpeg2video -g 100 -bf 2 -c:a mp2 "; // Each has a single group of pictures.
+    std::string const twoPrograms = " -map 0 -map 1 -map 0" + coding + "-program st=0:st=1 -program st=2 ";
     std::wstring const narrow = folder_ / L"narrow.vob", wide = folder_ / L"wide.vob", first = folder_ / L"first.ts",
-                       silent = folder_ / L"silent.ts";
+                       silent = folder_ / L"silent.ts", brief = folder_ / L"brief.ts", one = folder_ / L"one.ts";
     std::wstring const second =
         ffmpeg("-f lavfi -i testsrc2=s=352x288:r=25:d=2 -f lavfi -i anoisesrc=r=48000:d=2" + coding + "-aspect 4:3 " +
                    shellWord(narrow) + coding + "-aspect 16:9 " + shellWord(wide) + coding + shellWord(first) + coding +
-                   "-an " + shellWord(silent) + coding + "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
+                   "-an " + shellWord(silent) + coding + "-pat_period 9 " + shellWord(brief) + twoPrograms +
+                   shellWord(one) + twoPrograms + "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
             folder_ / L"second.ts");
+    removePackets(one, 0x1001); // These are the tables of programs that were not recorded.
+    removePackets(second, 0x1101);
     struct {
         char const* label;
         std::vector<std::wstring> recordings;
@@ -210,6 +225,8 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
         {"the same program stream twice", {narrow, narrow}},
         {"one without sound between two others", {first, silent, first}},
         {"one with other PIDs between two with the same", {first, second, first}},
+        {"some with a single table", {brief, brief, second}},
+        {"one program of several", {one, second}},
     };
     for (auto const& [label, recordings] : rows) {
         SCOPED_TRACE(label);
