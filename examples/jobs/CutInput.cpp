@@ -174,6 +174,10 @@ void CutInput::tellWhatIsLeftOut()
     };
     if (hasOtherTracks(programme_) || hasOtherTracks(*source_))
         notes_.push_back("Descriptive metadata, such as titles and scenes, or further timecodes were left out.");
+    auto const hasPrivate = [](Metadata::MetadataSet const& set) { return set.invalidSize() > 0; };
+    if (hasPrivate(programme_) || hasPrivate(*source_) ||
+        std::any_of(tracks_.begin(), tracks_.end(), [&](auto const& track) { return hasPrivate(*track.programme); }))
+        notes_.push_back("Private properties of the programme, which the dictionary does not know, were left out.");
 
     for (std::uint32_t const element : container_->elements()) {
         constexpr std::uint32_t WITHOUT_COUNT = 0xFF00FFFF;

@@ -10,6 +10,7 @@
 #include <Quorvel/GenericContainer/S436M/ANCPacketsAnalyzer.h>
 #include <Quorvel/GenericContainer/Wave/WaveEssenceAnalyzer.h>
 #include <Quorvel/MXFIO/Creator.h>
+#include <Quorvel/Metadata/Elements.h>
 #include <Quorvel/Utils/Text.h>
 #include <Support/Document.h>
 #include <Support/Paths.h>
@@ -190,8 +191,16 @@ TEST_F(Cutting, KeepsWhatTheOriginalSays)
             folder_ / L"tape.mxf");
     static_cast<void>(
         Jobs::describeClip(tape.c_str(), tape.c_str(), dictionary_, {.languages = {"fr-CA"}, .title = L"Title"}));
+    static_cast<void>(Jobs::edit(tape.c_str(), dictionary_, [](Jobs::HeaderMetadata const& metadata) {
+        using MetaMetadata::UnknownAttribute;
+        std::uint8_t const tag[]{0xFF, 0xE0};
+        Metadata::Element::Attribute const attribute(
+            new UnknownAttribute(Types::LocalTag(tag), UnknownAttribute::NotInPrimer));
+        auto* const property = Jobs::materialPackageOf(metadata.get()).createInvalidElement(attribute);
+        dynamic_cast<Metadata::SimpleElement&>(*property).set(std::make_unique<Types::Boolean>(true));
+    }));
     std::wstring const output = cut(tape, {{20, 12}, {3, 5}});
-    EXPECT_THAT(notes_, ElementsAre(HasSubstr("titles"), HasSubstr("do not play")));
+    EXPECT_THAT(notes_, ElementsAre(HasSubstr("titles"), HasSubstr("Private"), HasSubstr("do not play")));
 
     std::string const tags = ffprobe("-show_entries format_tags=material_package_name,timecode", output);
     EXPECT_EQ(tags, "Shot,10:00:58:20\n");
