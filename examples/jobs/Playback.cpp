@@ -23,6 +23,11 @@ bool areComplete(std::map<std::uint32_t, Track> const& tracks)
     return std::all_of(tracks.begin(), tracks.end(), [](auto const& track) { return track.second.isComplete(); });
 }
 
+bool isCompressedSound(FileDescriptor const* descriptor)
+{
+    return dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor) && pcmFormatOf(descriptor).sampleSize == 0;
+}
+
 } // namespace
 
 Rate frameRateOf(MaterialPackage const& package)
@@ -114,6 +119,12 @@ void Playback::seek()
 /// key frame that is displayed too late.
 void Playback::findDecodingStart()
 {
+    // Some pictures are shorter than a frame of compressed sound, which then comes with the one before.
+    constexpr int SOUND_FRAMES_PER_SECOND = 41;
+    bool const hasCompressedSound = std::any_of(
+        descriptors_.begin(), descriptors_.end(), [](auto const& track) { return isCompressedSound(track.second); });
+    if (hasCompressedSound && frameRate_ > SOUND_FRAMES_PER_SECOND)
+        decodingStart_ = std::max<Seconds>(decodingStart_ - 1 / frameRate_, 0);
     constexpr int MOST_STEPS = 64;
     for (int stepsLeft = MOST_STEPS;; --stepsLeft) {
         auto const late = std::find_if(pictures_.begin(), pictures_.end(), [&](auto& track) {
@@ -221,7 +232,7 @@ bool Playback::playTimed(Unit& unit, PlayedTime& track)
         return unit.duration == 0 || playDecoded(unit.trackID, soundOfD10(packet.value(), descriptor));
 
     PCMFormat const format = pcmFormatOf(descriptor);
-    if (format.sampleSize == 0 && dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor))
+    if (isCompressedSound(descriptor))
         return !track.nextCompressed(unit) || playPacket(unit, track.time(), track.position(), packet.value());
 
     // Where the file does not know how long it is, a clip may come as one packet of unknown duration.

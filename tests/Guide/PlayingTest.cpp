@@ -490,6 +490,12 @@ TEST(Playing, TellsWhenCompressedSoundBegins)
         // The second frame begins within the first edit unit. It is stored together with the third.
         EXPECT_EQ(played(file, 0, {1, 25}).tracks.begin()->second.bytes.size(), 3 * FRAME_SIZE) << isClip;
     }
+
+    // At 50 Hz, the first frame of sound goes on when the second picture begins.
+    std::wstring const file = folder / L"fast.mxf";
+    EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"mp2", Jobs::openFile(sound.c_str()), 50)}, file.c_str(), dictionary()),
+        IsEmpty());
+    EXPECT_EQ(played(file, {1, 50}).tracks.begin()->second.times.at(0), Seconds(-1, 50));
 }
 
 TEST(Playing, StopsAtTheEndOrWhenThePlayerHasEnough)
