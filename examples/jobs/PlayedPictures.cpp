@@ -60,13 +60,14 @@ long long endOfEssenceOf(TimelineTrack const& track, long long lastClipBegin, MX
 {
     // Of several containers, the reader only knows how far their clips go.
     bool const hasOneContainer = essence.indexTableHandlingMode(MXFIO::EssenceReader::TIME_ORDER);
-    if (!hasOneContainer || essence.readRollout() || essence.indexableDuration() < essence.duration())
+    Seconds const indexed = essence.indexableDuration();
+    if (!hasOneContainer || essence.readRollout() || indexed <= 0 || indexed < essence.duration())
         return FOREVER;
     Sequence const& clips = *track.sequence();
     auto const* const clip =
         dynamic_cast<SourceClip const*>(clips.structuralComponent(clips.structuralComponentsCount() - 1));
     long long const clipStart = clip && clip->startPosition() ? clip->startPosition()->value() : 0;
-    return lastClipBegin - clipStart + wholePart(essence.indexableDuration() * Seconds(track.editRate()->value()));
+    return lastClipBegin - clipStart + wholePart(indexed * Seconds(track.editRate()->value()));
 }
 
 } // namespace

@@ -526,6 +526,11 @@ TEST(Playing, StopsAtTheEndOrWhenThePlayerHasEnough)
     EXPECT_THAT(playFile(file.c_str(), dictionary(), {20, 25}, toTheEnd, {35, 25}),
         ElementsAre("The clip ends 0.40 s before the end that was asked for."));
     EXPECT_THAT(toTheEnd.tracks.rbegin()->second.positions, SizeIs(5));
+
+    // A file that was cut short has no index, which stands at its end.
+    std::string const bytes = readString(file);
+    writeString(file, bytes.substr(0, bytes.size() * 2 / 3));
+    EXPECT_THAT(played(file, 0, {4, 25}).tracks.begin()->second.positions, ElementsAre(0, 3, 1, 2));
 }
 
 TEST(Playing, FindsThePictureWithATimecode)
