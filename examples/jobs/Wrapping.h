@@ -11,8 +11,8 @@
 
 namespace Jobs {
 
-/// The first two are OP1a. In the last two a file has a single track. The analyzers must be set to clip wrapping for
-/// the layouts that have it.
+/// The first two are OP1a. Only the first can have several tracks. The analyzers must be set to clip wrapping for the
+/// layouts that have it.
 enum class Layout { FRAME_WRAPPED, CLIP_WRAPPED, OP_ATOM, FRAME_WRAPPED_OP_ATOM };
 
 struct WrapOptions {
