@@ -80,17 +80,19 @@ public:
         if (!delay)
             return true;
         SoundFrame const& first = *source_->next();
-        stream_.reset(new PartTrack(part));
-        format_ = first.format;
         frame_ = first.duration;
         silence_ = kind() == L"mp2" ? silenceLike(first) : nullptr;
         bool const isInStep = *delay * 2 <= frame_;
+        if (!isInStep && !silence_)
+            return false;
+        stream_.reset(new PartTrack(part));
+        format_ = first.format;
         end_ = isInStep ? first.time : time;
         if (isInStep)
             addFrame(); // However short the part is, the track has something.
-        else if (silence_)
+        else
             addSilence(*delay);
-        return isInStep || silence_;
+        return true;
     }
 
     /// Adds what is heard up to a time. Returns false where the track cannot go on, or where sound begins again.
@@ -158,7 +160,8 @@ public:
           isWhole_(isWhole)
     {
         while (GOP const* const gop = pictures_.next()) {
-            if (gop->start && startSound(*gop->start)) {
+            // The last GOP is kept in any case, if only without sound.
+            if (gop->start && (startSound(*gop->start) || !pictures_.next(1))) {
                 start_ = *gop->start;
                 format_ = gop->format;
                 addGOP();

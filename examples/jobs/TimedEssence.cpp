@@ -33,14 +33,23 @@ TimedPictures::TimedPictures(ElementaryStream const& stream)
 {
 }
 
-GOP const* TimedPictures::next()
+GOP const* TimedPictures::next(std::size_t others)
 {
-    if (!next_)
-        next_ = readGOP();
-    return next_ ? &*next_ : nullptr;
+    while (next_.size() <= others) {
+        auto gop = readGOP();
+        if (!gop)
+            return nullptr;
+        next_.push_back(std::move(*gop));
+    }
+    return &next_[others];
 }
 
-GOP TimedPictures::take() { return *std::exchange(next_, std::nullopt); }
+GOP TimedPictures::take()
+{
+    GOP gop = std::move(next_.front());
+    next_.pop_front();
+    return gop;
+}
 
 std::uint64_t TimedPictures::takeUnreadBytes() { return std::exchange(unreadBytes_, 0); }
 
@@ -152,7 +161,7 @@ bool TimedPictures::measure(GOP& gop, std::uint64_t offset)
     }
     if (!pictures.empty()) {
         gop.frame = 1 / Seconds(analyzer->editRate());
-        end = std::min(end, findStart(gop, offset, pictures));
+        readTimes(gop, offset, pictures);
         gap = findGap(gop, pictures);
         end = std::min(end, gap);
     }
@@ -165,26 +174,18 @@ bool TimedPictures::measure(GOP& gop, std::uint64_t offset)
     return unread.empty() || end == gap; // The time of the next GOP tells of a gap.
 }
 
-/// Takes the start from the first time stamp. Returns the offset from which on there are time stamps but no
-/// pictures, as where a recording with another coding begins.
-std::uint64_t TimedPictures::findStart(GOP& gop, std::uint64_t offset, std::vector<Picture>& pictures)
+/// Gives the pictures their times, and the GOP that of its first one.
+void TimedPictures::readTimes(GOP& gop, std::uint64_t offset, std::vector<Picture>& pictures)
 {
-    std::vector<StreamPiece::Stamp> stampsBehind;
     for (StreamPiece::Stamp const& stamp : piece_->takeStamps(offset + gop.bytes.size() - 1)) {
-        if (stamp.offset < offset)
-            continue;
         auto const picture = std::find_if(pictures.begin(), pictures.end(),
             [&](Picture const& each) { return offset + each.offset >= stamp.offset; });
-        if (picture == pictures.end()) {
-            stampsBehind.push_back(stamp);
-            continue;
-        }
+        if (stamp.offset < offset || picture == pictures.end())
+            continue; // The packet in which the last picture ends may already have the time of the next GOP.
         picture->time = stamp.time;
         if (!gop.start)
             gop.start = later(stamp.time, -gop.frame * Seconds(picture->temporalReference));
     }
-    // The packet in which the last picture ends may already have the time of the next GOP.
-    return stampsBehind.size() > 1 ? stampsBehind[0].offset - offset : gop.bytes.size();
 }
 
 /// Returns the offset of the first picture in front of which others are missing, as the time stamps tell, or the end.

@@ -9,7 +9,9 @@
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/GenericContainer/EditUnit.h>
 
+#include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <optional>
 #include <string>
 #include <vector>
@@ -32,8 +34,8 @@ public:
     explicit TimedPictures(ElementaryStream const& stream);
 
     std::wstring const& kind() const { return stream_.kind; }
-    /// Returns the next one without taking it, or null at the end.
-    GOP const* next();
+    /// Returns the next one, or the one behind so many others, without taking it. Returns null at the end.
+    GOP const* next(std::size_t others = 0);
     GOP take();
     /// Returns how many bytes were in no GOP since the last call, in front of the first one or behind the last one.
     std::uint64_t takeUnreadBytes();
@@ -52,7 +54,7 @@ private:
     void putBackStart(Quorvel::DataIO::Chain& passed);
     std::optional<std::string> formatOfGOP();
     bool measure(GOP& gop, std::uint64_t offset);
-    std::uint64_t findStart(GOP& gop, std::uint64_t offset, std::vector<Picture>& pictures);
+    void readTimes(GOP& gop, std::uint64_t offset, std::vector<Picture>& pictures);
     static std::uint64_t findGap(GOP const& gop, std::vector<Picture> const& pictures);
 
     ElementaryStream const stream_;
@@ -60,7 +62,7 @@ private:
     PictureHeaders headers_;
     Quorvel::Templates::SharedPtr<StreamPiece> piece_;
     std::optional<Quorvel::DataIO::SliceReader> reader_;
-    std::optional<GOP> next_;
+    std::deque<GOP> next_;
     std::uint64_t unreadBytes_ = 0;
     bool isBehindLoss_ = false;
 };

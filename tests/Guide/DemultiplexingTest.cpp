@@ -244,6 +244,11 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
     EXPECT_THAT(wrapParts(whole + whole.substr(whole.size() / PACKET_SIZE / 2 * PACKET_SIZE)), SizeIs(1));
     EXPECT_THAT(notes_, Contains(HasSubstr("Behind 0.mxf"))) << "The second one has only the end of a group.";
 
+    std::wstring const late =
+        ffmpeg("-f lavfi -i testsrc2=d=1 -itsoffset 0.3 -f lavfi -i anoisesrc=d=1 -c:v mpeg2video -g 100 -c:a aac",
+            folder_ / L"late.ts");
+    EXPECT_THAT(wrapParts(readString(late)), ElementsAre(SizeIs(1))) << "The only group has to do without sound.";
+
     std::filesystem::remove_all(parts_);
     wchar_t const* const input = first.c_str();
     std::wstring const& folder = parts_;
