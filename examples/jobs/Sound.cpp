@@ -255,8 +255,10 @@ Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& sound
     Rate const rate = pictures->editRate();
     auto& watched = dynamic_cast<WatchedAnalyzer&>(*pictures);
     Templates::SharedPtr<SoundOfD10> const elements(new SoundOfD10(rate, watched));
-    for (std::wstring const& file : soundFiles)
+    for (std::wstring const& file : soundFiles) {
+        static_cast<void>(WaveFile(file)); // This throws where the file has other sound, before anything is written.
         elements->addWaveStream(openFile(file.c_str()));
+    }
     auto const& mpeg = dynamic_cast<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer const&>(watched.original());
     Analyzer const sound(new AES3::AES3EssenceAnalyzer(elements, constraintsFor(mpeg.bitrate()), false));
 

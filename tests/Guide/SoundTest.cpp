@@ -155,6 +155,11 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     writeString(L"takes.m2v", take + take);
     EXPECT_THAT(Jobs::wrapD10(L"takes.m2v", {}, /*start*/ {}, L"clip.mxf", dictionary),
         ElementsAre("The timecode jumps 0.12 s behind its start. That of the file runs on evenly."));
+
+    stereo(L"8-bit.wav", "sin(900*t)|sin(1300*t)", "0.2", "-c:a pcm_u8");
+    EXPECT_THROW(static_cast<void>(Jobs::wrapD10(L"pictures.m2v", {L"8-bit.wav"}, start, L"refused.mxf", dictionary)),
+        std::runtime_error);
+    EXPECT_FALSE(std::filesystem::exists("refused.mxf"));
 }
 
 } // namespace
