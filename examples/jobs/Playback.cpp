@@ -104,8 +104,7 @@ void Playback::addTrack(TimelineTrack const& track, FileDescriptor const* descri
     }
     auto stream = clip_.pictureStreams.find(trackID);
     if (stream == clip_.pictureStreams.end())
-        stream =
-            clip_.pictureStreams.emplace(trackID, PlayedPictures::examine(clip_.essence, trackID, descriptor)).first;
+        stream = clip_.pictureStreams.emplace(trackID, PlayedPictures::examine(clip_.essence, track, descriptor)).first;
     pictures_.try_emplace(trackID, clip_.essence, track, stream->second, start_, end_);
 }
 

@@ -40,6 +40,8 @@ std::optional<StoredPicture> nextPicture(MXFIO::EssenceReader& essence, std::uin
     return std::nullopt;
 }
 
+bool hasOneClip(TimelineTrack const& track) { return track.sequence()->structuralComponentsCount() == 1; }
+
 /// Returns where the clips of a track end. The last one may have no end.
 std::vector<long long> clipEndsOf(TimelineTrack const& track, bool hasEnd)
 {
@@ -55,19 +57,17 @@ std::vector<long long> clipEndsOf(TimelineTrack const& track, bool hasEnd)
     return ends;
 }
 
-/// Returns where the last clip of a track would end if it played all of its essence, or FOREVER where nothing tells.
-long long endOfEssenceOf(TimelineTrack const& track, long long lastClipBegin, MXFIO::EssenceReader& essence)
+/// Returns how far the only clip of a track could go, or FOREVER where nothing tells.
+long long endOfEssenceOf(TimelineTrack const& track, MXFIO::EssenceReader& essence)
 {
     // Of several containers, the reader only knows how far their clips go.
     bool const hasOneContainer = essence.indexTableHandlingMode(MXFIO::EssenceReader::TIME_ORDER);
     Seconds const indexed = essence.indexableDuration();
-    if (!hasOneContainer || essence.readRollout() || indexed <= 0 || indexed < essence.duration())
+    SourceClip const* const clip = hasOneClip(track) ? sourceClipOf(track) : nullptr;
+    if (!clip || !hasOneContainer || essence.readRollout() || indexed <= 0 || indexed < essence.duration())
         return FOREVER;
-    Sequence const& clips = *track.sequence();
-    auto const* const clip =
-        dynamic_cast<SourceClip const*>(clips.structuralComponent(clips.structuralComponentsCount() - 1));
-    long long const clipStart = clip && clip->startPosition() ? clip->startPosition()->value() : 0;
-    return lastClipBegin - clipStart + wholePart(indexed * Seconds(track.editRate()->value()));
+    long long const clipStart = clip->startPosition() ? clip->startPosition()->value() : 0;
+    return wholePart(indexed * Seconds(track.editRate()->value())) - clipStart;
 }
 
 } // namespace
@@ -85,13 +85,13 @@ PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack cons
       headers_(stream.headers),
       countsItself_(
           !stream.hasIndexedOrder || essence.readRollout() || essence.indexableDuration() < essence.duration()),
-      endOfEssence_(endOfEssenceOf(track, clipEnds_.size() > 1 ? clipEnds_.end()[-2] : 0, essence)),
+      endOfEssence_(endOfEssenceOf(track, essence)),
       missing_(end_ - start_)
 {
 }
 
 PictureStream PlayedPictures::examine(
-    MXFIO::EssenceReader& essence, std::uint32_t trackID, FileDescriptor const* descriptor)
+    MXFIO::EssenceReader& essence, TimelineTrack const& track, FileDescriptor const* descriptor)
 {
     PictureStream stream{PictureHeaders(descriptor)};
     PictureHeaders& headers = stream.headers;
@@ -106,7 +106,7 @@ PictureStream PlayedPictures::examine(
     essence.rewind();
     // Only pictures that are reordered show whether the index tells of that.
     for (int i = 0; i < MOST_PICTURES && (anchors < MOST_ANCHORS || !isReordered); ++i) {
-        auto const picture = nextPicture(essence, trackID, headers);
+        auto const picture = nextPicture(essence, track.trackID()->value(), headers);
         if (!picture)
             stream.hasIndexedOrder |= !isReordered; // That is the order in which they are stored.
         if (!picture || !picture->header)
@@ -126,6 +126,8 @@ PictureStream PlayedPictures::examine(
         if (std::next(place) != orders.end())
             step = std::min(step, *std::next(place) - order);
     }
+    // Headers also count the pictures that are missing where clips were joined. There the index tells the order.
+    stream.hasIndexedOrder |= !isReordered && !hasOneClip(track);
     if (step < FOREVER)
         stream.orderStep = step;
     return stream;

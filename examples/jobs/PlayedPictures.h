@@ -35,7 +35,8 @@ public:
         PictureStream const& stream, Seconds const& start, Seconds const& end);
 
     /// Reads the first pictures of a track.
-    static PictureStream examine(Quorvel::MXFIO::EssenceReader& essence, std::uint32_t trackID,
+    static PictureStream examine(Quorvel::MXFIO::EssenceReader& essence,
+        Quorvel::Metadata::Structural::TimelineTrack const& track,
         Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
     /// Tells whether decoding can begin where the reader stands, which was sent to that time. It reads on from there.

@@ -279,6 +279,7 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
     TemporaryFolder const folder;
     std::string const source = "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 ";
     std::wstring const mpeg2 = ffmpeg(source + "-c:v mpeg2video -g 12 -bf 2", folder / L"open.m2v");
+    std::wstring const withoutB = ffmpeg(source + "-c:v mpeg2video -g 50 -bf 0", folder / L"p.m2v");
     std::wstring const h264 =
         ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 20 -x264-params open-gop=1:bframes=8:b-adapt=0",
             folder / L"open.h264");
@@ -308,6 +309,7 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
     };
     Decoder decoder(folder);
     std::size_t const originalMPEG2 = decoder.add("mpegvideo", stream);
+    std::size_t const originalBoth = decoder.add("mpegvideo", readString(withoutB) + stream);
     std::size_t const originalH264 = decoder.add("h264", readString(h264));
     std::size_t const originalRefreshed = decoder.add("h264", readString(refreshed));
     std::size_t const originalFaded = decoder.add("h264", readString(faded));
@@ -330,11 +332,16 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
         {"intra refresh", "h264", originalRefreshed,
             ffmpeg("-r 25 -f h264 -i " + shellWord(refreshed) + " -c copy", folder / L"refreshed.mxf"), all},
         {"a single frame before others", "mpegvideo", originalMPEG2, folder / L"joined.mxf", {3, 23, 24, 25, 26, 27}},
+        {"a single frame behind many that are not reordered", "mpegvideo", originalBoth, folder / L"late.mxf",
+            {47, 48, 49, 53, 73, 74}},
         {"a single picture of H.264 before others", "h264", originalFaded, folder / L"single.mxf", {4, 0, 1, 2, 3}},
         {"two clips", "mpegvideo", originalMPEG2, wrapped(L"clips.mxf", stream), {}},
     };
     static_cast<void>(
         Jobs::cut({{rows[0].file, 3, 1}, {rows[0].file, 23, 5}}, (folder / L"joined.mxf").c_str(), dictionary()));
+    static_cast<void>(
+        Jobs::cut({{wrapped(L"p.mxf", readString(withoutB)), 47, 3}, {rows[0].file, 3, 1}, {rows[0].file, 23, 2}},
+            (folder / L"late.mxf").c_str(), dictionary()));
     std::wstring const fadedFile = ffmpeg("-r 25 -f h264 -i " + shellWord(faded) + " -c copy", folder / L"faded.mxf");
     static_cast<void>(
         Jobs::cut({{fadedFile, 4, 1}, {fadedFile, 0, 4}}, (folder / L"single.mxf").c_str(), dictionary()));
