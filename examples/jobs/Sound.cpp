@@ -1,6 +1,7 @@
 #include "Sound.h"
 
 #include "BroadcastExtension.h"
+#include "PulledSource.h"
 #include "Slices.h"
 #include "WatchedAnalyzer.h"
 #include "WaveHeader.h"
@@ -193,7 +194,31 @@ Seconds durationOf(Analyzer const& pictures)
 
 namespace {
 
-/// Ends with the pictures. Silence follows the files that end before.
+/// The sound of a WAVE file and silence without an end. Otherwise the longer of two mono files would end with the
+/// other.
+class EndlessSound final : public PulledSource {
+public:
+    explicit EndlessSound(std::wstring const& path) : file_(path) {}
+
+    WaveFile const& file() const { return file_; }
+
+private:
+    void makePiece() override
+    {
+        constexpr std::uint64_t FRAMES_AT_ONCE = 8192;
+        std::uint64_t const frameSize = file_.numberBlockAlign();
+        std::uint64_t const begun = size_ % frameSize; // A file that was cut short may end within a sample.
+        auto piece = file_.endOfStream() ? filled(FRAMES_AT_ONCE * frameSize - begun, 0)
+                                         : file_.read(FRAMES_AT_ONCE * frameSize);
+        size_ += piece->size();
+        write(std::move(piece));
+    }
+
+    WaveFile file_;
+    std::uint64_t size_ = 0;
+};
+
+/// Ends with the pictures.
 class SoundOfD10 final : public Essence::Converters::S331MMux {
 public:
     SoundOfD10(Rate const& rate, WatchedAnalyzer& pictures) : S331MMux(rate), rate_(rate), pictures_(pictures) {}
@@ -255,9 +280,11 @@ Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& sound
     Rate const rate = pictures->editRate();
     auto& watched = dynamic_cast<WatchedAnalyzer&>(*pictures);
     Templates::SharedPtr<SoundOfD10> const elements(new SoundOfD10(rate, watched));
-    for (std::wstring const& file : soundFiles) {
-        static_cast<void>(WaveFile(file)); // This throws where the file has other sound, before anything is written.
-        elements->addWaveStream(openFile(file.c_str()));
+    for (std::wstring const& path : soundFiles) {
+        Templates::SharedPtr<EndlessSound> const sound(new EndlessSound(path));
+        WaveFile const& format = sound->file();
+        elements->addPCMStream(sound, format.bitsPerSample(), format.validBitsPerSample(), format.numberOfChannels(),
+            format.samplesPerSecond(), format.numberBlockAlign());
     }
     auto const& mpeg = dynamic_cast<MPEG::MPEG2Video::MPEG2VideoEssenceAnalyzer const&>(watched.original());
     Analyzer const sound(new AES3::AES3EssenceAnalyzer(elements, constraintsFor(mpeg.bitrate()), false));

@@ -156,6 +156,12 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     EXPECT_THAT(Jobs::wrapD10(L"takes.m2v", {}, /*start*/ {}, L"clip.mxf", dictionary),
         ElementsAre("The timecode jumps 0.12 s behind its start. That of the file runs on evenly."));
 
+    ffmpeg("-i longer.wav -i shorter.wav -map 0 -ac 1 left.wav -map 1 -ac 1", L"right.wav");
+    EXPECT_THAT(Jobs::wrapD10(L"pictures.m2v", {L"left.wav", L"right.wav"}, start, L"mono.mxf", dictionary),
+        testing::SizeIs(2));
+    EXPECT_TRUE(samplesOf(L"mono.mxf", "pan=mono|c0=c0") == samplesOf(L"left.wav", "atrim=end_sample=5760"))
+        << "The longer of two mono files does not end with the other.";
+
     stereo(L"8-bit.wav", "sin(900*t)|sin(1300*t)", "0.2", "-c:a pcm_u8");
     EXPECT_THROW(static_cast<void>(Jobs::wrapD10(L"pictures.m2v", {L"8-bit.wav"}, start, L"refused.mxf", dictionary)),
         std::runtime_error);
