@@ -25,6 +25,7 @@ using Templates::SharedPtr;
 namespace {
 
 constexpr char const* NO_PICTURES = "The stream has no pictures with time stamps that can be wrapped.";
+constexpr char const* PICTURES_ARE_MISSING = "pictures are missing";
 
 class Part;
 
@@ -171,13 +172,13 @@ public:
         }
     }
 
-    bool isEmpty() const { return length_ == 0; }
+    bool isEmpty() const { return gopCount_ == 0; }
     TimeStamp start() const { return start_; }
     TimeStamp end() const { return later(start_, length_); }
     /// Tells why the part has ended.
     std::string const& reason() const { return reason_; }
-    /// The time stamps already did not fit the pictures at the second GOP.
-    bool isOutOfTime() const { return isOutOfTime_; }
+    /// Tells whether the time stamps already did not fit the pictures at the second GOP.
+    bool isOutOfTime() const { return gopCount_ == 1 && reason_ == PICTURES_ARE_MISSING; }
 
     std::vector<Analyzer> analyzers() const
     {
@@ -195,10 +196,9 @@ public:
         bool soundGoesOn = true;
         for (SoundTrack& sound : sounds_)
             soundGoesOn &= sound.growTo(end());
-        reason_ = next ? reasonToEndBefore(*next, soundGoesOn) : "pictures are missing";
+        reason_ = next ? reasonToEndBefore(*next, soundGoesOn) : PICTURES_ARE_MISSING;
         if (reason_.empty())
             return addGOP();
-        hasEnded_ = !next;
         pictureTrack_->close();
         for (SoundTrack const& sound : sounds_)
             if (sound.stream())
@@ -219,7 +219,7 @@ public:
 
     Notes notes() const
     {
-        if (isWhole_ && !hasEnded_)
+        if (isWhole_ && pictures_.next())
             throw std::runtime_error("The stream takes several MXF files, since after " + inSeconds(length_) + " " +
                                      reason_ + ". `splitProgramStream` writes them.");
         Notes notes = leftOut();
@@ -241,7 +241,7 @@ private:
     Seconds passRest(TimedSound& sound) const
     {
         Seconds rest;
-        while (hasEnded_ && !pictures_.next() && sound.next())
+        while (!pictures_.next() && sound.next())
             rest = rest + sound.take().duration;
         return rest;
     }
@@ -257,13 +257,13 @@ private:
     void addGOP()
     {
         GOP gop = pictures_.take();
-        isFirstGOP_ = length_ == 0;
+        ++gopCount_;
         length_ = length_ + gop.duration;
         writeAll(gop.bytes, *pictureTrack_);
     }
 
     /// Returns an empty text when the GOP belongs to the part.
-    std::string reasonToEndBefore(GOP const& next, bool soundGoesOn)
+    std::string reasonToEndBefore(GOP const& next, bool soundGoesOn) const
     {
         Seconds const gap = next.start ? secondsBetween(end(), *next.start) : 0;
         // Film at 29.97 Hz has pictures that last half a frame longer than others.
@@ -272,10 +272,8 @@ private:
             return "the pictures change their format";
         if (next.isBehindLoss)
             return "packets were lost";
-        if (gap > tolerance || gap < -tolerance) {
-            isOutOfTime_ = isFirstGOP_;
-            return "pictures are missing";
-        }
+        if (gap > tolerance || gap < -tolerance)
+            return PICTURES_ARE_MISSING;
         return soundGoesOn ? "" : "the sound changes or begins anew";
     }
 
@@ -288,9 +286,7 @@ private:
     Seconds length_;
     Seconds skipped_;
     std::string reason_;
-    bool isFirstGOP_ = true;
-    bool hasEnded_ = false;
-    bool isOutOfTime_ = false;
+    int gopCount_ = 0;
 };
 
 void PartTrack::makePiece() { part_.grow(); }
