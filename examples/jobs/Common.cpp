@@ -169,7 +169,8 @@ OutputFile::~OutputFile()
 {
     sink_.reset();
     std::error_code ignored;
-    if (!isFinished_ && unfinished_ != path_)
+    bool const isToStay = unfinished_ == path_ && fs::file_size(path_, ignored) > 0; // So does a device.
+    if (!isFinished_ && !isToStay)
         fs::remove(unfinished_, ignored);
 }
 

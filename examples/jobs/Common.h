@@ -128,7 +128,7 @@ inline unsigned char timecodeRateOf(Rate const& rate) { return static_cast<unsig
 std::string inSeconds(Seconds const& time);
 
 /// A file that is being written. It gets its name when it is finished: until then an input may have that name, and a
-/// failure leaves nothing behind. A live one has its name from the start, and stays.
+/// failure leaves nothing behind. A live one has its name from the start, and stays unless it is empty.
 class OutputFile {
 public:
     explicit OutputFile(std::wstring const& path, FileOptions const& options = {});

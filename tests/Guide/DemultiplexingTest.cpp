@@ -327,6 +327,12 @@ TEST_F(Demultiplexing, KeepsWhatItHasRecordedWhenTheDiskIsFull)
             Exceptions::IOError);
     }
     EXPECT_EQ(std::filesystem::file_size(parts_ + L"/0/0.mxf"), 300'000U);
+
+    {
+        FullDisk const disk(0);
+        EXPECT_THROW(wrapParts(stream), Exceptions::IOError);
+    }
+    EXPECT_FALSE(std::filesystem::exists(parts_)) << "A recorder that goes on would leave a folder for each group.";
 }
 
 TEST_F(Demultiplexing, TellsWhatItCannotWrapOfADisc)
