@@ -101,16 +101,17 @@ void TransportPackets::findPacket()
         return at + HEADER_SIZE > bytes->size() ||
                (bytes->data()[at] == SYNC_BYTE && (bytes->data()[at + 3] & 0x30) != 0);
     };
-    std::size_t at = 0;
-    for (distance_ = 0; at < DISTANCES.back(); ++at) {
-        auto const distance = std::find_if(DISTANCES.begin(), DISTANCES.end(),
-            [&](std::size_t each) { return mayBePacket(at) && mayBePacket(at + each) && mayBePacket(at + 2 * each); });
-        if (distance != DISTANCES.end()) {
-            distance_ = *distance;
-            break;
+    for (std::size_t at = 0; at < DISTANCES.back(); ++at) {
+        for (std::size_t const distance : DISTANCES) {
+            if (mayBePacket(at) && mayBePacket(at + distance) && mayBePacket(at + 2 * distance)) {
+                distance_ = distance;
+                input_.skip(at);
+                return;
+            }
         }
     }
-    input_.skip(at);
+    distance_ = 0;
+    input_.skip(DISTANCES.back());
 }
 
 void TransportPackets::compareWithLast(TransportPacket& packet, int continuity_counter)

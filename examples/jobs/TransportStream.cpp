@@ -8,6 +8,8 @@
 #include <cstddef>
 #include <cstring>
 #include <deque>
+#include <functional>
+#include <numeric>
 #include <utility>
 
 namespace Jobs {
@@ -41,31 +43,90 @@ std::wstring kindOf(int streamType)
     }
 }
 
-struct PESPacket {
-    DataIO::Chain bytes = {};
-    bool isBehindLoss = false;
+/// An elementary stream up to the next loss, which grows while the transport stream is read.
+class TransportPiece : public StreamPiece {
+public:
+    /// `readOn` returns false when there is no more, or none for long.
+    explicit TransportPiece(std::function<bool()> const& readOn) : readOn_(readOn) {}
+
+    /// Adds the payload of a PES packet.
+    void add(DataIO::Chain const& packet)
+    {
+        constexpr std::uint64_t NO_TIME = UINT64_MAX;
+        DataIO::Chain bytes; // One copy costs less than to pass on hundreds of small slices.
+        bytes.push_back(packet.makeSlice(0, packet.size()));
+        DataIO::SliceReader reader(streamOf(std::move(bytes)));
+        Essence::MPEG::header_PACKET start;
+        std::memcpy(&start, reader.readAligned(sizeof start)->data(), sizeof start);
+        std::uint64_t time = NO_TIME;
+        std::uint32_t const headerSize = readHeader(reader, &start, time);
+        if (time != NO_TIME)
+            stamp(time);
+        write(reader.nextSlice(start.packetLength() == 0 ? UINT64_MAX : start.packetLength() - headerSize));
+    }
+
+private:
+    void makePiece() override
+    {
+        if (!readOn_())
+            close();
+    }
+
+    std::function<bool()> const readOn_;
 };
 
-/// The PES packets of a stream that wait to be read. One starts only where the transport stream says so, since sound
-/// may have bytes that look like a start.
-struct PacketQueue {
-    std::deque<PESPacket> packets = {}; // The last one may still grow.
-    bool isBroken = false;
+/// Makes an elementary stream of its transport packets. A PES packet starts only where these say so, since sound may
+/// have bytes that look like a start.
+class PacketJoiner {
+public:
+    explicit PacketJoiner(std::function<bool()> const& readOn) : readOn_(readOn) {}
 
-    /// Returns how many bytes were added.
-    std::uint64_t add(TransportPacket& packet)
+    void add(TransportPacket& packet)
     {
         if (packet.isRepeated)
-            return 0;
-        isBroken |= packet.isBehindLoss;
-        if (packet.startsUnit)
-            packets.push_back({.isBehindLoss = std::exchange(isBroken, false)});
-        if (packets.empty() || isBroken)
-            return 0; // This is the rest of a packet whose start was lost.
-        std::uint64_t const size = packet.payload->size();
-        packets.back().bytes.push_back(std::move(packet.payload));
-        return size;
+            return;
+        if (packet.startsUnit || packet.isBehindLoss)
+            endPacket();
+        if (packet.isBehindLoss && !pieces_.empty())
+            pieces_.back()->close();
+        if (packet.startsUnit || !begun_.empty())
+            begun_.push_back(std::move(packet.payload));
     }
+
+    void endPacket()
+    {
+        if (begun_.empty())
+            return;
+        if (pieces_.empty() || pieces_.back()->closed())
+            pieces_.emplace_back(new TransportPiece(readOn_));
+        try {
+            pieces_.back()->add(begun_);
+        } catch (Exceptions::BaseException const&) { // The header is damaged or has been cut.
+            pieces_.back()->close();
+        }
+        begun_.clear();
+    }
+
+    /// Returns the next piece when the one before it has been read, or null when there is none, or none for long.
+    SharedPtr<StreamPiece> nextPiece()
+    {
+        do
+            std::erase_if(pieces_, [](auto const& piece) { return piece->endOfStream(); });
+        while (pieces_.empty() && readOn_());
+        return pieces_.empty() ? SharedPtr<StreamPiece>() : pieces_.front();
+    }
+
+    /// Returns how many bytes have not been read.
+    std::uint64_t size() const
+    {
+        return std::accumulate(pieces_.begin(), pieces_.end(), begun_.size(),
+            [](std::uint64_t size, auto const& piece) { return size + piece->accessible(); });
+    }
+
+private:
+    std::function<bool()> const readOn_;
+    DataIO::Chain begun_; // This PES packet is not whole yet.
+    std::deque<SharedPtr<TransportPiece>> pieces_;
 };
 
 /// Splits a transport stream into its recordings, and these into their streams. Another recording begins where the
@@ -79,32 +140,15 @@ public:
 
     std::optional<OpenedStreams> openNext()
     {
-        while (queues_.empty() && readOn()) { // Nobody has read what has no pictures, or comes before the first tables.
+        // Nobody has read what has no pictures, or comes before the first tables.
+        while (joiners_.empty() && readOn()) {
         }
         if (!packets_.hasNext())
             return std::nullopt;
         clock_ = {};
-        queues_.clear();
-        waitingBytes_ = 0;
+        joiners_.clear();
         hasEnded_ = false;
         return openStreams();
-    }
-
-    /// Returns the next packet of a stream without taking it, or null when there is none, or none for long.
-    PESPacket const* next(PacketQueue const& queue)
-    {
-        while (queue.packets.size() < 2 && readOn()) {
-        }
-        bool const isWhole = queue.packets.size() > 1 || hasEnded_;
-        return isWhole && !queue.packets.empty() ? &queue.packets.front() : nullptr;
-    }
-
-    PESPacket take(PacketQueue& queue)
-    {
-        PESPacket packet = std::move(queue.packets.front());
-        queue.packets.pop_front();
-        waitingBytes_ -= packet.bytes.size();
-        return packet;
     }
 
 private:
@@ -143,7 +187,9 @@ private:
         }
         keepOnePicture(opened);
         for (ElementaryStream& stream : opened.streams)
-            stream.nextPiece = [this, &queue = queues_[stream.id]] { return nextPiece(queue); };
+            stream.nextPiece = [&joiner = joiners_.try_emplace(stream.id, [this] { return readOn(); }).first->second] {
+                return joiner.nextPiece();
+            };
         if (!opened.streams.empty()) {
             picturesPID_ = opened.streams[0].id;
             program_ = announced_.at(picturesPID_).program;
@@ -154,12 +200,13 @@ private:
         return opened;
     }
 
-    SharedPtr<StreamPiece> nextPiece(PacketQueue& queue);
-
     /// Reads another packet. Returns false at the end of the recording, and while much waits for a stream that is late.
     bool readOn()
     {
-        if (hasEnded_ || waitingBytes_ > MOST_WAITING)
+        std::uint64_t waitingBytes = 0;
+        for (auto const& [pid, joiner] : joiners_)
+            waitingBytes += joiner.size();
+        if (hasEnded_ || waitingBytes > MOST_WAITING)
             return false;
         auto packet = packets_.next();
         if (!packet) {
@@ -204,6 +251,8 @@ private:
     void endBefore(std::size_t place)
     {
         release(place);
+        for (auto& [pid, joiner] : joiners_)
+            joiner.endPacket();
         packets_.putBack(held_);
         hasEnded_ = true;
     }
@@ -213,8 +262,8 @@ private:
     {
         for (; count > 0; --count) {
             TransportPacket& packet = held_.front();
-            if (auto const queue = queues_.find(packet.pid); queue != queues_.end() && packet.payload)
-                waitingBytes_ += queue->second.add(packet);
+            if (auto const joiner = joiners_.find(packet.pid); joiner != joiners_.end() && packet.payload)
+                joiner->second.add(packet);
             held_.pop_front();
         }
     }
@@ -230,56 +279,9 @@ private:
     int program_ = -1;
     int picturesPID_ = -1;
     RecordingClock clock_;
-    std::map<int, PacketQueue> queues_;
-    std::uint64_t waitingBytes_ = 0; // in the queues
+    std::map<int, PacketJoiner> joiners_; // by PID
     bool hasEnded_ = false;
 };
-
-/// Reads one PES packet after the other, up to a loss.
-class TransportPiece : public StreamPiece {
-public:
-    TransportPiece(TransportStream& stream, PacketQueue& queue) : stream_(stream), queue_(queue) {}
-
-private:
-    void makePiece() override
-    {
-        PESPacket const* const next = stream_.next(queue_);
-        if (!next || (next->isBehindLoss && !isNew_))
-            return close();
-        isNew_ = false;
-        try {
-            readPacket(stream_.take(queue_).bytes);
-        } catch (Exceptions::InvalidFormat const&) { // The header is damaged,
-            close();
-        } catch (Exceptions::NotEnoughData const&) { // or has been cut.
-            close();
-        }
-    }
-
-    void readPacket(DataIO::Chain const& pieces)
-    {
-        constexpr std::uint64_t NO_TIME = UINT64_MAX;
-        DataIO::Chain bytes; // One copy costs less than to pass on hundreds of small slices.
-        bytes.push_back(pieces.makeSlice(0, pieces.size()));
-        DataIO::SliceReader reader(streamOf(std::move(bytes)));
-        Essence::MPEG::header_PACKET packet;
-        std::memcpy(&packet, reader.readAligned(sizeof packet)->data(), sizeof packet);
-        std::uint64_t time = NO_TIME;
-        std::uint32_t const headerSize = readHeader(reader, &packet, time);
-        if (time != NO_TIME)
-            stamp(time);
-        write(reader.nextSlice(packet.packetLength() == 0 ? UINT64_MAX : packet.packetLength() - headerSize));
-    }
-
-    TransportStream& stream_;
-    PacketQueue& queue_;
-    bool isNew_ = true;
-};
-
-SharedPtr<StreamPiece> TransportStream::nextPiece(PacketQueue& queue)
-{
-    return SharedPtr<StreamPiece>(next(queue) ? new TransportPiece(*this, queue) : nullptr);
-}
 
 } // namespace
 
