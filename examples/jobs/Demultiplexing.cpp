@@ -387,13 +387,31 @@ private:
     Notes notes_;
 };
 
+/// Removes the streams of a recording from those that are still missing.
+void strikeOut(std::set<int>& missing, OpenedStreams const& recording)
+{
+    for (ElementaryStream const& stream : recording.streams)
+        missing.erase(stream.id);
+}
+
+void noteMissing(Notes& notes, std::set<int> const& streams)
+{
+    for (int const id : streams)
+        notes.push_back("Stream " + std::to_string(id) + " was not found, or cannot be wrapped.");
+}
+
 Notes writeFiles(Recordings const& next, std::wstring const& folder, Dictionary const& dictionary,
     DemultiplexingOptions const& options)
 {
     Folder files(folder, dictionary, options.wrapping);
-    while (auto const opened = next())
+    std::set<int> missing = options.streams;
+    while (auto const opened = next()) {
+        strikeOut(missing, *opened);
         files.write(*opened);
-    return files.notes();
+    }
+    Notes notes = files.notes();
+    noteMissing(notes, missing);
+    return notes;
 }
 
 } // namespace
@@ -426,6 +444,9 @@ Notes wrapProgramStream(
         throw std::runtime_error(NO_PICTURES);
     Notes notes = opened->leftOut;
     notes.append(wrap(part.analyzers(), output, dictionary, options.wrapping));
+    std::set<int> missing = options.streams;
+    strikeOut(missing, *opened);
+    noteMissing(notes, missing);
     return notes;
 }
 

@@ -356,6 +356,12 @@ TEST_F(Demultiplexing, TellsWhatItCannotWrapOfADisc)
     Jobs::Notes const notes = Jobs::wrapProgramStream(input, output, dictionary);
     EXPECT_THAT(notes, ElementsAre(HasSubstr("AC-3")));
     EXPECT_THAT(essenceOf(output_), SizeIs(2));
+
+    Jobs::DemultiplexingOptions const others{.streams = {0xE0, 0xC7}};
+    EXPECT_THAT(Jobs::wrapProgramStream(input, output, dictionary, others), ElementsAre(HasSubstr("Stream 199")));
+    std::filesystem::remove_all(parts_);
+    EXPECT_THAT(Jobs::wrapTransportStream(Jobs::openFile(brief.c_str()), parts_, dictionary, {.streams = {256, 999}}),
+        Contains(HasSubstr("Stream 999")));
 }
 
 TEST_F(Demultiplexing, ThrowsWhenThereIsNothingToWrap)
