@@ -57,17 +57,23 @@ std::vector<long long> clipEndsOf(TimelineTrack const& track, bool hasEnd)
     return ends;
 }
 
+/// Tells whether the index reaches to the end of the essence.
+bool hasWholeIndex(MXFIO::EssenceReader const& essence)
+{
+    Seconds const indexed = essence.indexableDuration();
+    return !essence.readRollout() && indexed > 0 && indexed >= essence.duration();
+}
+
 /// Returns how far the only clip of a track could go, or FOREVER where nothing tells.
 long long endOfEssenceOf(TimelineTrack const& track, MXFIO::EssenceReader& essence)
 {
     // Of several containers, the reader only knows how far their clips go.
     bool const hasOneContainer = essence.indexTableHandlingMode(MXFIO::EssenceReader::TIME_ORDER);
-    Seconds const indexed = essence.indexableDuration();
     SourceClip const* const clip = hasOneClip(track) ? sourceClipOf(track) : nullptr;
-    if (!clip || !hasOneContainer || essence.readRollout() || indexed <= 0 || indexed < essence.duration())
+    if (!clip || !hasOneContainer || !hasWholeIndex(essence))
         return FOREVER;
     long long const clipStart = clip->startPosition() ? clip->startPosition()->value() : 0;
-    return wholePart(indexed * Seconds(track.editRate()->value())) - clipStart;
+    return wholePart(essence.indexableDuration() * Seconds(track.editRate()->value())) - clipStart;
 }
 
 } // namespace
@@ -83,8 +89,7 @@ PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack cons
       clipEnds_(clipEndsOf(track, !essence.readRollout())),
       stream_(stream),
       headers_(stream.headers),
-      countsItself_(
-          !stream.hasIndexedOrder || essence.readRollout() || essence.indexableDuration() < essence.duration()),
+      countsItself_(!stream.hasIndexedOrder || !hasWholeIndex(essence)),
       endOfEssence_(endOfEssenceOf(track, essence)),
       missing_(end_ - start_)
 {
