@@ -168,7 +168,7 @@ std::map<int, ProgramTables::Stream> ProgramTables::streams() const
     std::map<int, Stream> streams;
     for (auto const& [number, program] : programs_)
         for (auto const& [pid, type] : program.streamTypes)
-            streams[pid] = {number, type};
+            streams.try_emplace(pid, Stream{number, type});
     return streams;
 }
 

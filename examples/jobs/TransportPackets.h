@@ -74,7 +74,7 @@ public:
     bool areWhole() const;
     /// Returns the PID whose packets have the clock of the program, or -1.
     int clockPID(int program) const;
-    /// Returns the streams of all programs by their PIDs.
+    /// Returns the streams of all programs by their PIDs. One that several have counts to the first.
     std::map<int, Stream> streams() const;
 
 private:

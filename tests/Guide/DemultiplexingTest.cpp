@@ -206,7 +206,7 @@ TEST_F(Demultiplexing, GoesOnInStepInANewFileWherePacketsWereLost)
 TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
 {
     std::string const coding = " -c:v mpeg2video -g 100 -bf 2 -c:a mp2 "; // Each has a single group of pictures.
-    std::string const twoPrograms = " -map 0 -map 1 -map 0" + coding + "-program st=0:st=1 -program st=2 ";
+    std::string const twoPrograms = " -map 0 -map 1 -map 0" + coding + "-program st=0:st=1 -program st=2:st=1 ";
     std::wstring const narrow = folder_ / L"narrow.vob", wide = folder_ / L"wide.vob", first = folder_ / L"first.ts",
                        silent = folder_ / L"silent.ts", brief = folder_ / L"brief.ts", one = folder_ / L"one.ts";
     std::wstring const second =
@@ -215,6 +215,7 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
                    "-an " + shellWord(silent) + coding + "-pat_period 9 " + shellWord(brief) + twoPrograms +
                    shellWord(one) + twoPrograms + "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
             folder_ / L"second.ts");
+    EXPECT_EQ(wrapParts(readString(one)).at(0).size(), 2U) << "The second program has the same sound.";
     removePackets(one, 0x1001); // These are the tables of programs that were not recorded.
     removePackets(second, 0x1101);
     struct {
@@ -247,7 +248,7 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
     std::wstring const late =
         ffmpeg("-f lavfi -i testsrc2=d=1 -itsoffset 0.3 -f lavfi -i anoisesrc=d=1 -c:v mpeg2video -g 100 -c:a aac",
             folder_ / L"late.ts");
-    EXPECT_THAT(wrapParts(readString(late)), ElementsAre(SizeIs(1))) << "The only group has to do without sound.";
+    EXPECT_EQ(wrapParts(readString(late)).at(0).size(), 1U) << "The only group has to do without sound.";
 
     std::filesystem::remove_all(parts_);
     wchar_t const* const input = first.c_str();
