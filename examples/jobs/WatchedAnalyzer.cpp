@@ -178,10 +178,20 @@ void WatchedAnalyzer::cutToWholeSamples(EditUnit& unit, std::uint64_t offset) co
     unit.duration = unit.duration * Rate(size - surplus, size);
 }
 
+/// Returns the samples per second of PCM that has begun, and else 0.
+Seconds WatchedAnalyzer::samplingRate() const
+{
+    auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer const*>(analyzer_.get());
+    return sound && sampleFrameSize_ > 0 ? Seconds(sound->audioSamplingRate()) : 0;
+}
+
 /// Returns the edit unit of the container that comes next.
 long long WatchedAnalyzer::editUnit() const
 {
-    return wholePart(seconds_ * Seconds(editRate()) + Seconds(1, 100)); // Sound may end a sample before one.
+    Seconds const rate(editRate());
+    if (samplingRate() == 0)
+        return wholePart(seconds_ * rate);
+    return roundedUp((seconds_ + 1 / samplingRate()) * rate) - 1; // PCM may end less than a sample before one.
 }
 
 bool WatchedAnalyzer::isANCOrVBI() const
@@ -207,11 +217,9 @@ void WatchedAnalyzer::fill(EditUnit& unit)
 {
     Seconds duration = durationToFill();
     std::uint64_t size = isANCOrVBI() ? 2 : 0;
-    if (auto const* const sound = dynamic_cast<GenericContainer::SoundAnalyzer*>(analyzer_.get());
-        sound && sampleFrameSize_ > 0) {
-        Seconds const samplingRate(sound->audioSamplingRate());
-        long long const count = wholePart(duration * samplingRate);
-        duration = Seconds(count) / samplingRate;
+    if (samplingRate() > 0) {
+        long long const count = wholePart(duration * samplingRate());
+        duration = Seconds(count) / samplingRate();
         size = count * sampleFrameSize_;
     }
     if (size > 0)

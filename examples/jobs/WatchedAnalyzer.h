@@ -103,6 +103,7 @@ private:
     bool othersGoOn();
     bool isANCOrVBI() const;
     void followTimecode(Quorvel::Utils::TimeCode const& timecode);
+    Seconds samplingRate() const;
     long long editUnit() const;
     Seconds durationToFill() const;
     void cutToWholeSamples(Quorvel::GenericContainer::EditUnit& unit, std::uint64_t offset) const;

@@ -67,7 +67,8 @@ TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
     };
     for (Row const& row : {Row{96000, 40, "Track 2 goes on behind the end of the pictures. That part was left out.",
                                "Track 4 goes on behind the end of the pictures. That part was left out."},
-             Row{24000, 15, "Track 2 ends 0.50 s before the file. It was filled up.",
+             // The sound ends 14 samples before a frame does.
+             Row{24010, 15, "Track 2 ends 0.50 s before the file. It was filled up.",
                  "Track 4 ends 0.50 s before the file. It was filled up."}}) {
         std::filesystem::resize_file(wave, headerSize + row.samples * 4);
         EXPECT_THAT(
