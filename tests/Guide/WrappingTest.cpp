@@ -67,8 +67,7 @@ TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
     };
     for (Row const& row : {Row{96000, 40, "Track 2 goes on behind the end of the pictures. That part was left out.",
                                "Track 4 goes on behind the end of the pictures. That part was left out."},
-             // The sound ends 14 samples before a frame does.
-             Row{24010, 15, "Track 2 ends 0.50 s before the file. It was filled up.",
+             Row{24000, 15, "Track 2 ends 0.50 s before the file. It was filled up.",
                  "Track 4 ends 0.50 s before the file. It was filled up."}}) {
         std::filesystem::resize_file(wave, headerSize + row.samples * 4);
         EXPECT_THAT(
@@ -84,6 +83,15 @@ TEST_F(Wrapping, KeepsAllPicturesHoweverLongTheOtherTracksAre)
         expected.resize(48048 * 4);
         EXPECT_TRUE(joinedBytes(tracksOf(*file.essence()).at(1)) == expected) << row.wave;
     }
+}
+
+TEST_F(Wrapping, FillsUpSoundThatEndsAFewSamplesBeforeAFrame)
+{
+    std::wstring const whole = ffmpeg("-f lavfi -i anoisesrc=r=48000:d=0.2", folder_ / L"whole.wav");
+    std::wstring const cut = ffmpeg("-f lavfi -i anoisesrc=r=48000 -af atrim=end_sample=1910", folder_ / L"cut.wav");
+    EXPECT_THAT(wrap({Jobs::analyzerOf(L"wav", openFile(cut.c_str()), 25),
+                    Jobs::analyzerOf(L"wav", openFile(whole.c_str()), 25)}),
+        ElementsAre("Track 1 ends 0.16 s before the file. It was filled up."));
 }
 
 TEST_F(Wrapping, ThrowsWherePicturesAreDamagedAndKeepsTheOldFile)
