@@ -2,7 +2,7 @@
 
 // What the examples need alike to be well-behaved programs.
 
-#include "jobs/Common.h"
+#include "jobs/parts/Common.h"
 
 #include <fcntl.h>
 

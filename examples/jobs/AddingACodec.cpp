@@ -1,6 +1,6 @@
 #include "AddingACodec.h"
 
-#include "WatchedAnalyzer.h"
+#include "parts/WatchedAnalyzer.h"
 
 #include <Quorvel/DataIO/SyncWordFinder.h>
 #include <Quorvel/GenericContainer/AnalyzerFacade.h>

@@ -1,6 +1,6 @@
 #include "Checking.h"
 
-#include "EssenceTracks.h"
+#include "parts/EssenceTracks.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/Exceptions/InvalidLength.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CheckedStream.h"
+#include "parts/CheckedStream.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
 

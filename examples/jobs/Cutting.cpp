@@ -1,11 +1,11 @@
 #include "Cutting.h"
 
-#include "CopiedMetadata.h"
-#include "CopiedTrack.h"
-#include "CutInput.h"
-#include "EssenceTracks.h"
-#include "WatchedAnalyzer.h"
 #include "Wrapping.h"
+#include "parts/CopiedMetadata.h"
+#include "parts/CopiedTrack.h"
+#include "parts/CutInput.h"
+#include "parts/EssenceTracks.h"
+#include "parts/WatchedAnalyzer.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/GenericContainer/Multiplexer/Mux.h>

@@ -2,7 +2,7 @@
 
 // Takes frames out of MXF files and joins them in a new one. Nothing is encoded anew.
 
-#include "Common.h"
+#include "parts/Common.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
 

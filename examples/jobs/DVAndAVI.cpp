@@ -1,9 +1,9 @@
 #include "DVAndAVI.h"
 
-#include "AVIStreams.h"
-#include "PulledSource.h"
-#include "Slices.h"
-#include "SteadyAnalyzers.h"
+#include "parts/AVIStreams.h"
+#include "parts/PulledSource.h"
+#include "parts/Slices.h"
+#include "parts/SteadyAnalyzers.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/SliceReader.h>

@@ -1,8 +1,8 @@
 #include "Delivering.h"
 
 #include "Editing.h"
-#include "Slices.h"
-#include "SteadyAnalyzers.h"
+#include "parts/Slices.h"
+#include "parts/SteadyAnalyzers.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>

@@ -2,7 +2,7 @@
 
 // Delivers a finished programme to a broadcaster: an AMWA AS-11 file for the UK DPP, and its side-car.
 
-#include "Common.h"
+#include "parts/Common.h"
 
 #include <Quorvel/KLV/Key.h>
 #include <Quorvel/MXFIO/AS11/AS11Creator.h>

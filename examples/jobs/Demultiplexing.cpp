@@ -1,12 +1,11 @@
 #include "Demultiplexing.h"
 
-#include "Converting.h"
-#include "ProgramStream.h"
-#include "PulledSource.h"
-#include "Slices.h"
-#include "TimedEssence.h"
-#include "TransportStream.h"
-#include "WatchedAnalyzer.h"
+#include "parts/ProgramStream.h"
+#include "parts/PulledSource.h"
+#include "parts/Slices.h"
+#include "parts/TimedEssence.h"
+#include "parts/TransportStream.h"
+#include "parts/WatchedAnalyzer.h"
 
 #include <Quorvel/Utils/Text.h>
 

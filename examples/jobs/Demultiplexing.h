@@ -2,8 +2,8 @@
 
 // Wraps the pictures and the sound of transport and program streams in step.
 
-#include "Common.h"
 #include "Wrapping.h"
+#include "parts/Common.h"
 
 #include <set>
 #include <string>

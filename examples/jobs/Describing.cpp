@@ -1,6 +1,6 @@
 #include "Describing.h"
 
-#include "EssenceTracks.h"
+#include "parts/EssenceTracks.h"
 
 #include <Quorvel/Metadata/DMS1/DMS1MetadataKeys.h>
 #include <Quorvel/Metadata/DMS1/DMS1MetadataULs.h>

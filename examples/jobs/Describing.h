@@ -2,8 +2,8 @@
 
 // Says in a finished file which languages it speaks, what its channels are, and what happens when.
 
-#include "Common.h"
 #include "Editing.h"
+#include "parts/Common.h"
 
 #include <Quorvel/Metadata/Structural/DCinemaMCALabels.h> // has the labels of channels
 #include <Quorvel/Types/UniversalLabel.h>

@@ -1,8 +1,8 @@
 #include "Editing.h"
 
-#include "EssenceTracks.h"
-#include "MetadataBytes.h"
-#include "Overwriting.h"
+#include "parts/EssenceTracks.h"
+#include "parts/MetadataBytes.h"
+#include "parts/Overwriting.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/MXFIO/Reader.h>

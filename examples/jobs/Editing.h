@@ -2,7 +2,7 @@
 
 // Corrects what a finished file says about its essence. The essence itself stays as it is.
 
-#include "Common.h"
+#include "parts/Common.h"
 
 // A host sets these labels in `correctPictures`.
 #include <Quorvel/Metadata/Structural/CodingEquationsULs.h>

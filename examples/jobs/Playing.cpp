@@ -1,6 +1,6 @@
 #include "Playing.h"
 
-#include "Playback.h"
+#include "parts/Playback.h"
 
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Metadata/Structural/PrefaceFunctions.h>

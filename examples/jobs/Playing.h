@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Common.h"
-#include "EssenceTracks.h"
-#include "PlayedPictures.h"
+#include "parts/Common.h"
+#include "parts/EssenceTracks.h"
+#include "parts/PlayedPictures.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h> // is the usual source of a Clip
 #include <Quorvel/DataIO/RandomAccess.h>

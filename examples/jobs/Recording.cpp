@@ -1,6 +1,6 @@
 #include "Recording.h"
 
-#include "Slices.h"
+#include "parts/Slices.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/Slice.h>

@@ -1,10 +1,10 @@
 #include "Saving.h"
 
-#include "BroadcastExtension.h"
-#include "CheckedStream.h"
-#include "EssenceElements.h"
-#include "EssenceTracks.h"
-#include "TrackFile.h"
+#include "parts/BroadcastExtension.h"
+#include "parts/CheckedStream.h"
+#include "parts/EssenceElements.h"
+#include "parts/EssenceTracks.h"
+#include "parts/TrackFile.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/Memory/MemoryDataSource.h>

@@ -2,7 +2,7 @@
 
 // Saves the essence of MXF files.
 
-#include "Common.h"
+#include "parts/Common.h"
 
 #include <string>
 

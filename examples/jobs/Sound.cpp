@@ -1,10 +1,10 @@
 #include "Sound.h"
 
-#include "BroadcastExtension.h"
-#include "PulledSource.h"
-#include "Slices.h"
-#include "WatchedAnalyzer.h"
-#include "WaveHeader.h"
+#include "parts/BroadcastExtension.h"
+#include "parts/PulledSource.h"
+#include "parts/Slices.h"
+#include "parts/WatchedAnalyzer.h"
+#include "parts/WaveHeader.h"
 
 #include <Quorvel/DataIO/SliceReader.h>
 #include <Quorvel/Essence/Converters/S331MMux.h>

@@ -1,7 +1,7 @@
 #include "Wrapping.h"
 
-#include "WatchedAnalyzer.h"
-#include "WaveHeader.h"
+#include "parts/WatchedAnalyzer.h"
+#include "parts/WaveHeader.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
 #include <Quorvel/GenericContainer/AES3/S302M/EssenceAnalyzer.h>

@@ -2,9 +2,9 @@
 
 // The road from analyzers to a closed MXF file, which all jobs that write essence take.
 
-#include "Analyzers.h"
-#include "Common.h"
-#include "FileWriter.h"
+#include "parts/Analyzers.h"
+#include "parts/Common.h"
+#include "parts/FileWriter.h"
 
 #include <functional>
 #include <memory>

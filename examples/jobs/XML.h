@@ -2,8 +2,8 @@
 
 // Writes the header metadata of a file as XML, and reads them back.
 
-#include "Common.h"
 #include "Editing.h"
+#include "parts/Common.h"
 
 #include <string>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../jobs/EssenceElements.h"
+#include "../jobs/parts/EssenceElements.h"
 
 #include <Quorvel/KLV/Packet.h>
 #include <Quorvel/MXFIO/Reader.h>

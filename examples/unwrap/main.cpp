@@ -1,7 +1,7 @@
 // Saves the essence of an MXF file, one file for each track of its first material package.
 
 #include "../Host.h"
-#include "../jobs/EssenceTracks.h"
+#include "../jobs/parts/EssenceTracks.h"
 #include "SavedEssence.h"
 
 #include <Quorvel/DataIO/File/FileDataSink.h>

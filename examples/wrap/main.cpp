@@ -3,7 +3,7 @@
 
 #include "../Host.h"
 #include "../jobs/Converting.h"
-#include "../jobs/WatchedAnalyzer.h"
+#include "../jobs/parts/WatchedAnalyzer.h"
 #include "Arguments.h"
 
 #include <Quorvel/KLV/Constant.h>

@@ -2,8 +2,8 @@
 #include "Checking.h"
 #include "Converting.h"
 #include "Describing.h"
-#include "EssenceTracks.h"
 #include "Wrapping.h"
+#include "parts/EssenceTracks.h"
 
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/DataIO/File/FileSliceSource.h>

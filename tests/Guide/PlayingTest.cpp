@@ -3,8 +3,8 @@
 #include "Converting.h"
 #include "Cutting.h"
 #include "Editing.h"
-#include "PlayedSound.h"
 #include "Wrapping.h"
+#include "parts/PlayedSound.h"
 
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>

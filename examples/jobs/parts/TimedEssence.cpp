@@ -1,6 +1,6 @@
 #include "TimedEssence.h"
 
-#include "Converting.h"
+#include "Analyzers.h"
 #include "PulledSource.h"
 #include "Slices.h"
 

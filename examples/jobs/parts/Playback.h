@@ -1,8 +1,8 @@
 #pragma once
 
+#include "../Playing.h"
 #include "PlayedPictures.h"
 #include "PlayedSound.h"
-#include "Playing.h"
 
 #include <map>
 #include <memory>
