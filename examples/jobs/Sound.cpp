@@ -250,7 +250,7 @@ AES3::AES3EssenceAnalyzer::S356MConstraints constraintsFor(std::uint64_t bitrate
                                    : AES3EssenceAnalyzer::BITRATE_50_MBPS;
 }
 
-/// Tells which of the files have another duration than the pictures, or were recorded at another time.
+/// Tells what of the files is not as it was, or does not fit the pictures.
 Notes compare(std::vector<std::wstring> const& soundFiles, Utils::TimeCode const& start, Seconds const& duration,
     Rate const& rate)
 {
@@ -259,6 +259,8 @@ Notes compare(std::vector<std::wstring> const& soundFiles, Utils::TimeCode const
         WaveFile file(path);
         DataIO::SliceReader header(openFile(path.c_str()));
         notes.append(compareStart(file.name, timeOfWave(header), start, rate));
+        if (file.bitsPerSample() > 24)
+            notes.push_back(file.name + " has more bits than D-10 can take. The upper 24 were kept.");
         Seconds const missing = duration - file.duration(file.skip(std::numeric_limits<std::int64_t>::max()));
         if (missing * Seconds(rate) >= 1)
             notes.push_back(file.name + " ends " + inSeconds(missing) + " before the pictures. Silence follows it.");

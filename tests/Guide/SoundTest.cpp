@@ -162,6 +162,9 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     EXPECT_TRUE(samplesOf(L"mono.mxf", "pan=mono|c0=c0") == samplesOf(L"left.wav", "atrim=end_sample=5760"))
         << "The longer of two mono files does not end with the other.";
 
+    stereo(L"32-bit.wav", "sin(900*t)|sin(1300*t)", "0.12", "-c:a pcm_s32le");
+    EXPECT_THAT(Jobs::wrapD10(L"pictures.m2v", {L"32-bit.wav"}, start, L"clip.mxf", dictionary),
+        ElementsAre("32-bit.wav has more bits than D-10 can take. The upper 24 were kept."));
     stereo(L"8-bit.wav", "sin(900*t)|sin(1300*t)", "0.2", "-c:a pcm_u8");
     EXPECT_THROW(static_cast<void>(Jobs::wrapD10(L"pictures.m2v", {L"8-bit.wav"}, start, L"refused.mxf", dictionary)),
         std::runtime_error);
