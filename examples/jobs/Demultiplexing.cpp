@@ -329,20 +329,25 @@ public:
     void write(OpenedStreams const& opened)
     {
         for (std::string const& note : opened.leftOut)
-            if (std::find(notes_.begin(), notes_.end(), note) == notes_.end())
-                notes_.push_back(note);
+            noteOnce(note);
         int const countBefore = count_;
         Notes leftOut = opened.streams.empty() ? Notes() : writeParts(opened);
         if (leftOut.empty() && count_ == countBefore)
             leftOut.push_back("A recording without pictures that can be wrapped was left out.");
         for (std::string const& note : leftOut)
-            notes_.push_back((count_ == 0 ? "At the start: " : "Behind " + nameOf(count_ - 1) + ": ") + note);
+            noteOnce((count_ == 0 ? "At the start: " : "Behind " + nameOf(count_ - 1) + ": ") + note);
         reason_ = "another recording begins";
         end_.reset();
     }
 
 private:
     static std::string nameOf(int number) { return std::to_string(number) + ".mxf"; }
+
+    void noteOnce(std::string const& note)
+    {
+        if (std::find(notes_.begin(), notes_.end(), note) == notes_.end())
+            notes_.push_back(note);
+    }
 
     /// Returns what is left out behind the last file.
     Notes writeParts(OpenedStreams const& opened)

@@ -306,6 +306,14 @@ TEST_F(Demultiplexing, KeepsInOneFileWhatIsHalfAFrameLate)
         }
     }
     EXPECT_EQ(wrapParts(damaged).size(), 1U) << "A single damaged clock begins no recording.";
+
+    std::string clocks = readString(even);
+    for (std::size_t at = 0; at < clocks.size(); at += PACKET_SIZE)
+        if (clocks.compare(at + 1, 2, std::string("\x50\0", 2)) == 0) // This table names the PID of the clock.
+            clocks.replace(at + 13, 2, "\xE1\xF0");
+    for (char const time : {5, 4, 3, 2, 1})
+        clocks += std::string("\x47\x01\xF0\x20\xB7\x10", 6) + time + std::string(181, '\0');
+    EXPECT_EQ(wrapParts(clocks).size(), 1U) << "A clock that only goes back comes to an end, too.";
 }
 
 TEST_F(Demultiplexing, KeepsWhatItHasRecordedWhenTheDiskIsFull)

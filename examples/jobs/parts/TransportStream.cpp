@@ -238,7 +238,7 @@ private:
     {
         auto const isBehindLoss = [this](auto const& each) { return each.pid == picturesPID_ && each.isBehindLoss; };
         std::size_t joint = held_.size();
-        while (joint > 0 && !announced_.contains(held_[joint - 1].pid))
+        while (joint > 0 && !announced_.contains(held_[joint - 1].pid) && !hasClock(held_[joint - 1]))
             --joint;
         if (isBehindLoss(packet))
             return joint;
