@@ -391,13 +391,6 @@ private:
     Notes notes_;
 };
 
-/// Removes the streams of a recording from those that are still missing.
-void strikeOut(std::set<int>& missing, OpenedStreams const& recording)
-{
-    for (ElementaryStream const& stream : recording.streams)
-        missing.erase(stream.id);
-}
-
 void noteMissing(Notes& notes, std::set<int> const& streams)
 {
     for (int const id : streams)
@@ -410,8 +403,9 @@ Notes writeFiles(Recordings const& next, std::wstring const& folder, Dictionary 
     Folder files(folder, dictionary, options.wrapping);
     std::set<int> missing = options.streams;
     while (auto const opened = next()) {
-        strikeOut(missing, *opened);
         files.write(*opened);
+        for (ElementaryStream const& stream : opened->streams)
+            missing.erase(stream.id);
     }
     Notes notes = files.notes();
     noteMissing(notes, missing);
@@ -449,7 +443,8 @@ Notes wrapProgramStream(
     Notes notes = opened->leftOut;
     notes.append(wrap(part.analyzers(), output, dictionary, options.wrapping));
     std::set<int> missing = options.streams;
-    strikeOut(missing, *opened);
+    for (ElementaryStream const& stream : opened->streams)
+        missing.erase(stream.id);
     noteMissing(notes, missing);
     return notes;
 }

@@ -178,12 +178,11 @@ private:
         OpenedStreams opened;
         std::string leftOut;
         for (auto const& [pid, stream] : announced_) {
-            if (kinds_->contains(pid)) {
+            if (kinds_->contains(pid))
                 opened.streams.push_back({pid, kinds_->at(pid)});
-                continue;
-            }
-            leftOut.append(leftOut.empty() ? "" : ", ").append(std::to_string(pid));
-            leftOut.append(" of type ").append(std::to_string(stream.type));
+            else
+                leftOut +=
+                    (leftOut.empty() ? "" : ", ") + std::to_string(pid) + " of type " + std::to_string(stream.type);
         }
         keepOnePicture(opened);
         for (ElementaryStream& stream : opened.streams)
@@ -194,6 +193,7 @@ private:
             picturesPID_ = opened.streams[0].id;
             program_ = announced_.at(picturesPID_).program;
         }
+        announced_.try_emplace(tables_.clockPID(program_)); // The packets of the clock belong to the recording as well.
         if (!leftOut.empty())
             opened.leftOut.push_back("The streams with these PIDs were left out: " + leftOut +
                                      (opened.streams.size() == 1 ? ". So there is no sound." : "."));
@@ -238,7 +238,7 @@ private:
     {
         auto const isBehindLoss = [this](auto const& each) { return each.pid == picturesPID_ && each.isBehindLoss; };
         std::size_t joint = held_.size();
-        while (joint > 0 && !announced_.contains(held_[joint - 1].pid) && !hasClock(held_[joint - 1]))
+        while (joint > 0 && !announced_.contains(held_[joint - 1].pid))
             --joint;
         if (isBehindLoss(packet))
             return joint;
