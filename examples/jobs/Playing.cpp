@@ -7,7 +7,6 @@
 #include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
-#include <limits>
 #include <stdexcept>
 
 namespace Jobs {

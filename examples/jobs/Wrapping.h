@@ -7,7 +7,6 @@
 #include "parts/FileWriter.h"
 
 #include <functional>
-#include <memory>
 
 namespace Jobs {
 

@@ -3,7 +3,6 @@
 #include "Wrapping.h"
 
 #include <Quorvel/DataIO/BorrowedDataSource.h>
-#include <Quorvel/DataIO/Memory/MemoryDataSource.h>
 #include <Quorvel/MXFIO/Creator.h>
 #include <Quorvel/MXFIO/Reader.h>
 #include <Quorvel/MXFIO/SequentialReader.h>
@@ -17,7 +16,6 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <deque>
 #include <functional>
 #include <span>
 

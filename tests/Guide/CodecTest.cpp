@@ -6,7 +6,6 @@
 #include <Quorvel/ByteCoders/Endian.h>
 #include <Quorvel/DataIO/File/FileDataSource.h>
 #include <Quorvel/KLV/Constant.h>
-#include <Quorvel/Utils/Text.h>
 #include <Support/Paths.h>
 #include <Support/Reading.h>
 #include <Support/Slices.h>

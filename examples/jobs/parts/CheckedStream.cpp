@@ -9,7 +9,6 @@
 #include <Quorvel/Templates/Saturating.h>
 
 #include <algorithm>
-#include <iterator>
 #include <limits>
 #include <span>
 

@@ -16,8 +16,6 @@
 #include <limits>
 #include <set>
 #include <stdexcept>
-#include <string_view>
-#include <utility>
 
 namespace Jobs {
 

@@ -2,9 +2,6 @@
 
 #include "EssenceTracks.h"
 
-#include <Quorvel/Exceptions/Exceptions.h>
-#include <Quorvel/Metadata/Structural/PackageFunctions.h>
-
 #include <algorithm>
 #include <stdexcept>
 #include <utility>

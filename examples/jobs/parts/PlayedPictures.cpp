@@ -2,8 +2,6 @@
 
 #include "EssenceTracks.h"
 
-#include <Quorvel/Metadata/Structural/Sets.h>
-
 #include <algorithm>
 #include <iterator>
 #include <set>

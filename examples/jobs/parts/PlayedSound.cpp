@@ -9,7 +9,6 @@
 #include <Quorvel/GenericContainer/DV/DVSoundListener.h>
 
 #include <algorithm>
-#include <map>
 
 namespace Jobs {
 

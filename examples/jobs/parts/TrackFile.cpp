@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <bit>
 #include <filesystem>
-#include <stdexcept>
 #include <utility>
 
 namespace Jobs {
