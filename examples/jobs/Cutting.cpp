@@ -17,7 +17,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 #include <stdexcept>
 #include <utility>
 
@@ -68,7 +67,8 @@ private:
     void place(CutInput const& input, Part const& part);
     std::vector<Element> elements() const;
     CopiedEssence essenceOf(Element const& element);
-    void addTracks(Mux& mux);
+    std::vector<WatchedAnalyzer*> addCopies(Mux& mux);
+    void addNewTracks(Mux& mux, std::vector<WatchedAnalyzer*> const& pictures);
     bool isReplaced(GenericContainer::EssenceAnalyzer& track) const;
     bool plays(long long package) const;
     void describe(Element const& element, PartitionMetadata& metadata, SourcePackage& package,
@@ -169,8 +169,8 @@ CopiedEssence Cut::essenceOf(Element const& element)
     return essence;
 }
 
-/// Adds the tracks of the parts and the host's.
-void Cut::addTracks(Mux& mux)
+/// Adds the tracks of the parts. Returns those with pictures.
+std::vector<WatchedAnalyzer*> Cut::addCopies(Mux& mux)
 {
     Seconds const seconds = timeOf(size());
     std::vector<WatchedAnalyzer*> pictures;
@@ -182,25 +182,27 @@ void Cut::addTracks(Mux& mux)
         }
         copies_[element[0]] = copy;
         Analyzer track = copy;
-        if (element[0] == firstInput().pictures()) {
-            track = watch(track, nullptr);
+        if (hasPictures(*copy)) {
+            track = watch(track);
             pictures.push_back(dynamic_cast<WatchedAnalyzer*>(track.get()));
         }
         track->setDuration(Rate(static_cast<int>(seconds.numerator()), static_cast<int>(seconds.denominator())));
         mux.addAnalyzer(track, /*pad*/ true, -timeOf(precharge()), /*precharge*/ true);
     }
+    return pictures;
+}
+
+/// Adds the host's tracks, which last as long as the pictures.
+void Cut::addNewTracks(Mux& mux, std::vector<WatchedAnalyzer*> const& pictures)
+{
     for (Analyzer const& analyzer : options_.newTracks) {
-        Analyzer const watched = dynamic_cast<WatchedAnalyzer*>(analyzer.get()) ? analyzer : watch(analyzer, nullptr);
+        Analyzer const watched = watch(analyzer);
         auto& track = dynamic_cast<WatchedAnalyzer&>(*watched);
         track.fillUpTo(pictures);
         track.pauseWhere([this](long long frame) { return !plays(frame + precharge()); });
         mux.addAnalyzer(watched, /*pad*/ false, /*temporalOffset*/ 0, /*precharge*/ false);
         newTracks_.push_back(watched);
     }
-    if (firstInput().hasSystemItems())
-        mux.addAnalyzer(Analyzer(new GenericContainer::Multiplexer::SystemItemGenerator(
-                            rate(), start() - precharge(), Wrappings::multipleWrapping())),
-            /*pad*/ true, 0, false);
 }
 
 /// Tells whether new data take the place of a track. A content package has no room for two elements with ANC data.
@@ -346,7 +348,11 @@ Notes Cut::write(wchar_t const* output, Dictionary const& dictionary)
     Mux mux(builder->metadata(), Wrappings::multipleWrapping(), rate(), nullptr, 0, TIMECODE_TRACK_ID, TRACK_ID_STEP,
         TRACK_ID_STEP);
     mux.generateTimecodeTrack(false);
-    addTracks(mux);
+    addNewTracks(mux, addCopies(mux));
+    if (firstInput().hasSystemItems())
+        mux.addAnalyzer(Analyzer(new GenericContainer::Multiplexer::SystemItemGenerator(
+                            rate(), start() - precharge(), Wrappings::multipleWrapping())),
+            /*pad*/ true, 0, false);
     std::unique_ptr<GenericContainer::Source> container = mux.commit();
     describeSource(*builder->metadata(), *container->sourcePackage());
     addProgramme(*builder, *container->sourcePackage());

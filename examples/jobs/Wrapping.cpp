@@ -74,7 +74,9 @@ constexpr unsigned int TRACK_ID_STEP = 256;
 
 struct NewFile : UnwrittenFile {
     std::shared_ptr<OPAtomBuilder> opAtomBuilder = nullptr;
-    SourcePackage const* source = nullptr; // This describes the essence.
+
+    /// Returns the package that describes the essence, as long as the file is unwritten.
+    SourcePackage& source() const { return *container->sourcePackage(); }
 };
 
 bool isClip(Layout layout) { return layout == Layout::CLIP_WRAPPED || layout == Layout::OP_ATOM; }
@@ -168,28 +170,25 @@ Timecode timecodeOf(SourcePackage const& source, Utils::TimeCode const& start, W
     return {atRate(start, rate), rate};
 }
 
-/// Makes the essence container, and describes it as far as that can be done before it is written.
-SourcePackage& prepareEssence(
-    NewFile& file, std::vector<Analyzer> const& analyzers, Utils::TimeCode const& start, WrapOptions const& options)
+/// Makes the essence container, and describes it as far as that can be done before it is written. Returns the timecode
+/// for the material package.
+Timecode prepareEssence(NewFile& file, std::vector<Analyzer> const& analyzers, WrapOptions const& options)
 {
-    file.secondsPerPartition = isOPAtom(options.layout) ? 0 : options.secondsPerPartition;
-    file.hasIndexInBody = !isClip(options.layout);
+    Utils::TimeCode const start =
+        options.start.isDefined() ? options.start : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
     file.container = makeContainer(file.metadata, analyzers, options);
-    SourcePackage& source = *file.container->sourcePackage();
-    file.source = &source;
     if (!timecodeSourceOf(analyzers).currentTimeCode().isDefined())
-        startAt(source, start);
+        startAt(file.source(), start);
     if (options.describe)
-        options.describe(source);
-    return source;
+        options.describe(file.source());
+    return timecodeOf(file.source(), start, options);
 }
 
 NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dictionary, WrapOptions const& options)
 {
     Application const& application = options.file.application;
-    Utils::TimeCode const start =
-        options.start.isDefined() ? options.start : Utils::TimeCode(25, 10, 0, 0, 0, false, false);
     NewFile file;
+    file.hasIndexInBody = !isClip(options.layout);
     if (isOPAtom(options.layout)) {
         auto const builder =
             std::make_shared<OPAtomBuilder>(dictionary, application.company.c_str(), application.product.c_str(),
@@ -197,17 +196,16 @@ NewFile makeFile(std::vector<Analyzer> const& analyzers, Dictionary const& dicti
         file.opAtomBuilder = builder;
         file.metadata = builder->metadata();
         file.update = [builder] { builder->update(); };
-        SourcePackage const& source = prepareEssence(file, analyzers, start, options);
-        auto const timecode = timecodeOf(source, start, options);
-        addTracks(*builder->createMaterialPackage(timecode.start, timecode.rate), source);
-        builder->topLevelFilePackage(source);
+        Timecode const timecode = prepareEssence(file, analyzers, options);
+        addTracks(*builder->createMaterialPackage(timecode.start, timecode.rate), file.source());
+        builder->topLevelFilePackage(file.source());
     } else {
         std::shared_ptr<GenericOPBuilder> const builder = newFile(dictionary, application);
+        file.secondsPerPartition = options.secondsPerPartition;
         file.metadata = builder->metadata();
         file.update = [builder] { builder->update(); };
-        SourcePackage const& source = prepareEssence(file, analyzers, start, options);
-        auto const timecode = timecodeOf(source, start, options);
-        addTracks(*builder->createMaterialPackage(timecode.start, timecode.rate, 0, TIMECODE_TRACK_ID), source);
+        Timecode const timecode = prepareEssence(file, analyzers, options);
+        addTracks(*builder->createMaterialPackage(timecode.start, timecode.rate, 0, TIMECODE_TRACK_ID), file.source());
     }
     return file;
 }
@@ -238,18 +236,11 @@ struct Tracks {
     std::vector<WatchedAnalyzer*> leading;
 };
 
-bool hasPictures(EssenceAnalyzer& analyzer)
-{
-    auto const type = analyzer.essenceAnalyzerType();
-    return type == EssenceAnalyzer::Picture || type == EssenceAnalyzer::Compound;
-}
-
 Tracks watchAll(std::vector<Analyzer> const& analyzers)
 {
     Tracks tracks;
     for (Analyzer const& analyzer : analyzers) {
-        bool const isWatched = dynamic_cast<WatchedAnalyzer*>(analyzer.get());
-        tracks.analyzers.push_back(isWatched ? analyzer : watch(analyzer, nullptr));
+        tracks.analyzers.push_back(watch(analyzer));
         if (analyzer->essenceAnalyzerType() == EssenceAnalyzer::System)
             continue;
         tracks.watched.push_back(dynamic_cast<WatchedAnalyzer*>(tracks.analyzers.back().get()));
@@ -402,7 +393,7 @@ Notes wrapSeparately(std::vector<AtomFile> const& atoms, Dictionary const& dicti
     std::vector<WrittenFile> written;
     for (std::size_t i = 0; i < atoms.size(); ++i) {
         files.emplace_back(atoms[i].output, options.file);
-        written.push_back({materialPackageOf(newFiles[i].metadata.get()), *newFiles[i].source});
+        written.push_back({materialPackageOf(newFiles[i].metadata.get()), newFiles[i].source()});
         writers.emplace_back(std::move(newFiles[i]), files[i].sink(), known.file);
     }
     for (bool const isPicture : {true, false}) // The sound is filled up to the end of the pictures.

@@ -18,10 +18,9 @@
 
 using namespace Quorvel;
 using namespace Wrap;
-using GenericContainer::EssenceAnalyzer;
 using Host::Failure;
 using Host::withFile;
-using Jobs::Analyzer, Jobs::Seconds;
+using Jobs::Analyzer, Jobs::Seconds, Jobs::hasPictures;
 namespace fs = std::filesystem;
 
 namespace {
@@ -46,12 +45,6 @@ Input open(std::string const& name, Rate const& rate, Layout layout)
             layout == Layout::FRAME_WRAPPED ? Jobs::FRAME_WRAPPING : Jobs::CLIP_WRAPPING);
     analyzer->maximumToSkip(0); // All bytes shall get into the file.
     return {name, analyzer};
-}
-
-bool hasPictures(EssenceAnalyzer& analyzer)
-{
-    auto const kind = analyzer.essenceAnalyzerType();
-    return kind == EssenceAnalyzer::Picture || kind == EssenceAnalyzer::Compound;
 }
 
 /// Returns the rate that a picture stream states, or 0. An analyzer that has begun to read takes no other rate, so one

@@ -28,7 +28,8 @@ using namespace Quorvel::GenericContainer;
 
 Analyzer watch(Analyzer const& analyzer, Bytes const& stream)
 {
-    return Analyzer(new WatchedAnalyzer(analyzer, stream));
+    bool const isWatched = dynamic_cast<WatchedAnalyzer const*>(analyzer.get());
+    return isWatched ? analyzer : Analyzer(new WatchedAnalyzer(analyzer, stream));
 }
 
 namespace {

@@ -30,7 +30,8 @@ inline constexpr unsigned char CLIP_WRAPPING = 2;
 Analyzer analyzerOf(
     std::wstring const& kind, Bytes const& essence, Rate const& rate, unsigned char scheme = FRAME_WRAPPING);
 
-/// Lets `wrap` know what an analyzer of your own reads. The stream must have nothing but essence.
-Analyzer watch(Analyzer const& analyzer, Bytes const& stream);
+/// Lets `wrap` know what an analyzer of your own reads. The stream must have nothing but essence, or be null. One
+/// that is watched already stays as it is.
+Analyzer watch(Analyzer const& analyzer, Bytes const& stream = nullptr);
 
 } // namespace Jobs

@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <set>
 #include <stdexcept>
-#include <string>
 #include <utility>
 
 namespace Jobs {
@@ -56,9 +55,7 @@ std::optional<FramedPCM> framedPCM(FileDescriptor const& descriptor, Rate const&
     if (format.sampleSize == 0 || format.samplingRate > HIGHEST_RATE ||
         (kind != RP224UniversalLabels::ESSENCE_BWF && kind != RP224UniversalLabels::ESSENCE_AES3))
         return std::nullopt;
-    auto const* const bits = dynamic_cast<GenericSoundEssenceDescriptor const&>(descriptor).quantizationBits();
-    std::uint8_t const silence = bits && bits->value() <= 8 ? 0x80 : 0;
-    return FramedPCM{format.sampleSize, format.samplingRate / Seconds(frameRate), silence};
+    return FramedPCM{format.sampleSize, format.samplingRate / Seconds(frameRate), silentByteOf(&descriptor)};
 }
 
 /// Gives each frame its share of samples.

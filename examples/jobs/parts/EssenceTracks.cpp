@@ -125,6 +125,16 @@ PCMFormat pcmFormatOf(FileDescriptor const* descriptor)
     return {sound->blockAlign()->value(), Seconds(samplingRate->value())};
 }
 
+std::uint8_t silentByteOf(FileDescriptor const* descriptor)
+{
+    constexpr std::uint8_t A_LAW_SILENCE = 0xD5, UNSIGNED_SILENCE = 0x80;
+    if (containerInfoOf(descriptor).essenceKind == GenericContainer::RP224UniversalLabels::ESSENCE_ALAW)
+        return A_LAW_SILENCE;
+    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
+    Types::UInt32 const* const bits = sound ? sound->quantizationBits() : nullptr;
+    return bits && bits->value() <= 8 ? UNSIGNED_SILENCE : 0;
+}
+
 PlayedBytes playedBytes(MXFIO::EssenceReader::ElementEditUnit const& unit, bool playsRollout)
 {
     MXFIO::ElementReader::EditUnit const& counts = unit.editUnit;

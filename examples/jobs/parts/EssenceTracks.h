@@ -61,6 +61,9 @@ struct PCMFormat {
 };
 PCMFormat pcmFormatOf(Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
 
+/// Returns the byte that repeats in silent PCM. The descriptor may be null.
+std::uint8_t silentByteOf(Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
+
 /// These are the bytes of a packet that play.
 struct PlayedBytes {
     std::uint64_t begin;

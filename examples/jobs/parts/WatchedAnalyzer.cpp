@@ -1,9 +1,9 @@
 #include "WatchedAnalyzer.h"
 
+#include "EssenceTracks.h"
 #include "Slices.h"
 
 #include <Quorvel/DataIO/Slice.h>
-#include <Quorvel/GenericContainer/RP224UniversalLabels.h>
 #include <Quorvel/GenericContainer/S436M/S436MBaseAnalyzer.h>
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 
@@ -38,6 +38,12 @@ EssenceAnalyzer& originalOf(EssenceAnalyzer& analyzer)
 {
     auto const* const watched = dynamic_cast<WatchedAnalyzer const*>(&analyzer);
     return watched ? watched->original() : analyzer;
+}
+
+bool hasPictures(EssenceAnalyzer& analyzer)
+{
+    auto const type = analyzer.essenceAnalyzerType();
+    return type == EssenceAnalyzer::Picture || type == EssenceAnalyzer::Compound;
 }
 
 WatchedAnalyzer::WatchedAnalyzer(Analyzer analyzer, Bytes stream)
@@ -154,9 +160,10 @@ bool WatchedAnalyzer::finalize()
 bool WatchedAnalyzer::setMetadata(
     Metadata::PartitionMetadata& metadata, SourcePackage* package, unsigned int trackNumber, unsigned int trackID)
 {
+    bool const isDescribed = watch([&] { return analyzer_->setMetadata(metadata, package, trackNumber, trackID); });
     package_ = package;
-    trackID_ = trackID;
-    return watch([&] { return analyzer_->setMetadata(metadata, package, trackNumber, trackID); });
+    descriptor_ = package ? fileDescriptorForTrack(*package, trackID) : nullptr;
+    return isDescribed;
 }
 
 bool WatchedAnalyzer::othersGoOn()
@@ -223,26 +230,13 @@ void WatchedAnalyzer::fill(EditUnit& unit)
         size = count * sampleFrameSize_;
     }
     if (size > 0)
-        unit.data.push_back(filled(size, silentByte()));
+        unit.data.push_back(filled(size, silentByteOf(descriptor_)));
     unit.valid = true;
     unit.skippedByteCount = 0;
     unit.index = {};
     unit.index.sampleFrameSize = sampleFrameSize_;
     unit.timecode = {};
     unit.duration = Rate(static_cast<int>(duration.numerator()), static_cast<int>(duration.denominator()));
-}
-
-std::uint8_t WatchedAnalyzer::silentByte() const
-{
-    using GenericContainer::RP224UniversalLabels;
-    constexpr std::uint8_t A_LAW_SILENCE = 0xD5, UNSIGNED_SILENCE = 0x80;
-    if (RP224UniversalLabels::essenceContainerInfo(universalLabel()).essenceKind == RP224UniversalLabels::ESSENCE_ALAW)
-        return A_LAW_SILENCE;
-    GenericDescriptor const* descriptor = package_ ? package_->descriptor() : nullptr;
-    if (dynamic_cast<MultipleDescriptor const*>(descriptor)) // The only track of an OP-Atom file gets another ID.
-        descriptor = fileDescriptorForTrack(*package_, trackID_);
-    auto const* const sound = dynamic_cast<GenericSoundEssenceDescriptor const*>(descriptor);
-    return sound && sound->quantizationBits() && sound->quantizationBits()->value() <= 8 ? UNSIGNED_SILENCE : 0;
 }
 
 } // namespace Jobs

@@ -108,7 +108,6 @@ private:
     Seconds durationToFill() const;
     void cutToWholeSamples(Quorvel::GenericContainer::EditUnit& unit, std::uint64_t offset) const;
     void fill(Quorvel::GenericContainer::EditUnit& unit);
-    std::uint8_t silentByte() const;
 
     Analyzer const analyzer_;
     Bytes const stream_;
@@ -121,7 +120,7 @@ private:
     Seconds seconds_;
     Seconds essenceSeconds_;
     Quorvel::Metadata::Structural::SourcePackage const* package_ = nullptr;
-    unsigned int trackID_ = 0;
+    Quorvel::Metadata::Structural::FileDescriptor const* descriptor_ = nullptr;
     bool hadMore_ = false;
     bool hasFailed_ = false;
     unsigned int editUnitsInGroup_ = 1;
@@ -132,5 +131,8 @@ private:
 
 /// Returns the analyzer that a WatchedAnalyzer stands for, or else the analyzer itself.
 Quorvel::GenericContainer::EssenceAnalyzer& originalOf(Quorvel::GenericContainer::EssenceAnalyzer& analyzer);
+
+/// Tells whether an analyzer has pictures, alone or together with sound.
+bool hasPictures(Quorvel::GenericContainer::EssenceAnalyzer& analyzer);
 
 } // namespace Jobs
