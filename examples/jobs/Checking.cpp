@@ -244,18 +244,19 @@ bool mayLackDocument(MXFIO::Reader& reader, MXFIO::Partition const& partition, M
 
 std::map<std::uint32_t, std::string> genericStreamsOf(MXFIO::Reader& reader)
 {
-    std::map<std::uint32_t, std::string> streams;
+    std::runtime_error const failure("Something is missing in the file, which may belong to a document.");
     MXFIO::Partition* partition = reader.headerPartition();
-    bool isMissing = !partition || partition->partitionPack().partitionKind() != PartitionPack::HEADER_PARTITION;
-    while (partition && !isMissing) {
+    if (!partition || partition->partitionPack().partitionKind() != PartitionPack::HEADER_PARTITION)
+        throw failure;
+    std::map<std::uint32_t, std::string> streams;
+    while (partition) {
         if (partition->partitionPack().isGenericStreamsPartition())
             readDocument(*partition, streams[partition->partitionPack().bodySID()]);
         MXFIO::Partition* const next = reader.nextPartition(partition);
-        isMissing = mayLackDocument(reader, *partition, next);
+        if (mayLackDocument(reader, *partition, next))
+            throw failure;
         partition = next;
     }
-    if (isMissing)
-        throw std::runtime_error("Something is missing in the file, which may belong to a document.");
     return streams;
 }
 

@@ -169,7 +169,7 @@ OutputFile::~OutputFile()
 {
     sink_.reset();
     std::error_code ignored;
-    bool const isToStay = unfinished_ == path_ && fs::file_size(path_, ignored) > 0; // So does a device.
+    bool const isToStay = unfinished_ == path_ && !fs::is_empty(path_, ignored); // A device is never empty.
     if (!isFinished_ && !isToStay)
         fs::remove(unfinished_, ignored);
 }

@@ -148,7 +148,8 @@ Labels const& statisticsLabels()
     return labels;
 }
 
-/// These tell that the headers of a stream never change. Those of two streams may differ all the same.
+/// Among the statistics, these tell whether the headers of a stream change. Two streams that agree in that may still
+/// have different headers.
 Labels const& constancyLabels()
 {
     using namespace StructuralMetadataULs;
@@ -197,11 +198,11 @@ bool hasOnePicture(MetadataSet const& set)
 /// Tells whether two files differ in a property only since they have other pictures.
 bool isMeasured(Types::UniversalLabel const& label, std::string const& value, std::string const& other)
 {
+    if (label != StructuralMetadataULs::avcCodedContentKind())
+        return statisticsLabels().contains(label);
     // Encoders choose for each interlaced picture whether they code it as a frame or as two fields.
-    std::string const progressive("\1");
-    bool const areInterlaced = value > progressive && other > progressive;
-    return statisticsLabels().contains(label) ||
-           (label == StructuralMetadataULs::avcCodedContentKind() && areInterlaced);
+    constexpr char PROGRESSIVE[] = "\1"; // All higher values stand for interlaced pictures.
+    return value > PROGRESSIVE && other > PROGRESSIVE;
 }
 
 /// Returns what says that a statistic is unknown. That is no value at all, unless the standard requires one.
@@ -219,11 +220,12 @@ void requireAgreement(MetadataSet& copy, MetadataSet const& other)
     if (copy.key() != other.key())
         refuseToJoin("kinds of essence");
     for (auto const& [label, element] : copy) {
-        std::string const value = bytesOf(*element), otherValue = bytesOf(*other.find(label));
-        bool const agrees = value == otherValue && !constancyLabels().contains(label);
         bool const mayDiffer = identityLabels().contains(label) ||
                                (label == StructuralMetadataULs::pictureEssenceCoding() && hasOnePicture(other));
-        if (agrees || mayDiffer || isReference(*element))
+        if (mayDiffer || isReference(*element))
+            continue;
+        std::string const value = bytesOf(*element), otherValue = bytesOf(*other.find(label));
+        if (value == otherValue && !constancyLabels().contains(label))
             continue;
         auto* const property = dynamic_cast<Metadata::SimpleElement*>(element);
         if (!property || !isMeasured(label, value, otherValue))

@@ -35,7 +35,31 @@ std::optional<StoredPicture> nextPicture(MXFIO::EssenceReader& essence, std::uin
         std::uint64_t const size = unit.editUnit.packet->value().readUpTo(start.data(), start.size());
         return StoredPicture{unit.editUnit.position, headers.read({start.data(), size})};
     }
-    return std::nullopt;
+}
+
+/// Returns how many of the pictures behind a key frame are displayed before it. Where the index tells that, the
+/// position of the key frame counts them already, and this returns 0.
+long long countEarlierPictures(
+    StoredPicture const& keyFrame, MXFIO::EssenceReader& essence, std::uint32_t trackID, PictureHeaders& headers)
+{
+    long long count = 0;
+    while (auto const picture = nextPicture(essence, trackID, headers)) {
+        if (!picture->header || picture->header->startsSequence || picture->header->order > keyFrame.header->order)
+            break;
+        if (picture->position < keyFrame.position)
+            return 0;
+        ++count;
+    }
+    return count;
+}
+
+/// Adds a number, and returns how far the nearest of the others is.
+long long insert(long long number, std::set<long long>& numbers)
+{
+    auto const place = numbers.insert(number).first;
+    long long const toPrevious = place == numbers.begin() ? FOREVER : number - *std::prev(place);
+    long long const toNext = std::next(place) == numbers.end() ? FOREVER : *std::next(place) - number;
+    return std::min(toPrevious, toNext);
 }
 
 bool hasOneClip(TimelineTrack const& track) { return track.sequence()->structuralComponentsCount() == 1; }
@@ -123,11 +147,7 @@ PictureStream PlayedPictures::examine(
         isReordered |= !orders.empty() && order < *orders.rbegin();
         stream.hasIndexedOrder |= !orders.empty() && picture->position < lastPosition;
         lastPosition = picture->position;
-        auto const place = orders.insert(order).first;
-        if (place != orders.begin())
-            step = std::min(step, order - *std::prev(place));
-        if (std::next(place) != orders.end())
-            step = std::min(step, *std::next(place) - order);
+        step = std::min(step, insert(order, orders));
     }
     // Headers also count the pictures that are missing where clips were joined. There the index tells the order.
     stream.hasIndexedOrder |= !isReordered && !hasOneClip(track);
@@ -146,27 +166,15 @@ bool PlayedPictures::canBeginAt(Seconds const& time)
     if (!keyFrame)
         return true;
     auto const& header = keyFrame->header;
-    if (header && !header->isReference && sought_ > clipBegin())
-        return false; // The index is wrong here.
     foundKeyFrame_ = sought_ + keyFrame->position;
-    if (header && !stream_.hasIndexedOrder && (!header->startsSequence || header->order != 0)) {
-        // The pictures that follow may be displayed earlier. Where the index does not tell, the position is that in the
-        // file.
-        long long earlierPictures = 0;
-        bool isIndexed = false;
-        while (auto const picture = nextPicture(essence_, trackID_, headers_)) {
-            if (!picture->header || picture->header->startsSequence || picture->header->order > header->order)
-                break;
-            ++earlierPictures;
-            isIndexed |= picture->position < keyFrame->position;
-        }
-        *foundKeyFrame_ += isIndexed ? 0 : earlierPictures;
-    }
+    if (header && !stream_.hasIndexedOrder && (!header->startsSequence || header->order != 0))
+        *foundKeyFrame_ += countEarlierPictures(*keyFrame, essence_, trackID_, headers_);
     headers_.restart();
-    // With intra refresh, the index of some files leads to predicted pictures.
-    if (header && header->type != PictureHeader::I && !header->startsDecoding && sought_ > clipBegin())
-        return false;
-    return *foundKeyFrame_ <= start_ || (header && header->isClosed) || sought_ <= clipBegin();
+    if (sought_ <= clipBegin())
+        return true; // There is nothing earlier.
+    // The index of some files leads to predicted pictures, above all with intra refresh.
+    bool const canBeDecoded = !header || header->type == PictureHeader::I || header->startsDecoding;
+    return canBeDecoded && (*foundKeyFrame_ <= start_ || (header && header->isClosed));
 }
 
 std::uint64_t PlayedPictures::headerSize() const
