@@ -3,17 +3,15 @@
 #include "parts/CheckedStream.h"
 
 #include <Quorvel/DataIO/RandomAccess.h>
+#include <Quorvel/MXFIO/Reader.h>           // has the partitions, and is what `genericStreamsOf` takes
+#include <Quorvel/MXFIO/SequentialReader.h> // reads pipes
 
 #include <map>
-
-namespace Quorvel::MXFIO {
-class Reader;
-}
 
 namespace Jobs {
 
 /// Tells what is wrong with a file. Damage within the pictures and sound does not show, and neither does a changed
-/// value, such as a rate.
+/// value, such as a rate. Tracks are named by their TrackIDs.
 ///
 /// With `mayBeOpen` a file is in order that is still being recorded, or was written to a pipe: its end may be missing,
 /// and its header metadata need not know how long it is.

@@ -29,13 +29,15 @@ struct PictureDefaults {
 /// WrapOptions::describe.
 void describePictures(Quorvel::Metadata::Structural::SourcePackage const& source, PictureDefaults const& defaults = {});
 
-/// Writes an OP-Atom file, which has a single track. `rate` is that of the pictures, also for their sound, and `start`
-/// that of the clip. When it is undefined, the essence tells it. The layout in the options does not count.
+/// Writes an OP-Atom file, which has a single track. `analyzerOf` lists the kinds. `rate` is that of the pictures, also
+/// for their sound, and `start` that of the clip. When it is undefined, the essence tells it. The layout in the options
+/// does not count.
 Notes wrapAsOPAtom(std::wstring const& kind, Bytes const& essence, Quorvel::Utils::TimeCode const& start,
     Rate const& rate, wchar_t const* output, Dictionary const& dictionary, WrapOptions const& options = {});
 
+/// A track and the file that it gets.
 struct AtomInput {
-    std::wstring kind;
+    std::wstring kind; // as `analyzerOf` has it
     Bytes essence;
     std::wstring output;
 };

@@ -32,7 +32,7 @@ struct ProgrammePart {
 struct Programme {
     bool isHD = true;
     std::wstring title = {};
-    /// AVC-Intra 100 at 1080i50 for HD, and D-10 of 50 Mbit/s with 625 lines for SD.
+    /// A file of AVC-Intra 100 at 1080i50 for HD, or of D-10 with 50 Mbit/s and 625 lines for SD.
     std::wstring pictures = {};
     /// WAVE files at 48 kHz, whose channels are joined in this order.
     std::vector<std::wstring> sounds = {};

@@ -57,7 +57,8 @@ Notes correctPictures(wchar_t const* path, Dictionary const& dictionary,
 void setProperty(Quorvel::Metadata::MetadataSet& set, Quorvel::Types::UniversalLabel const& property,
     Quorvel::Types::SimpleDataType const& value);
 
-/// Removes a set with all that it owns, and the references to it. The essence of a removed track stays in the file.
+/// Removes a set with all that it owns, and the references to it. Null, as for a track that a package does not have,
+/// changes nothing. The essence of a removed track stays in the file.
 void remove(Quorvel::Metadata::PartitionMetadata& metadata, Quorvel::Metadata::MetadataSet* set);
 
 /// Returns the texts of the comments on the programme by their names.

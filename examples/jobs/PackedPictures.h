@@ -22,7 +22,7 @@ struct PictureFormat {
     int firstLines[2] = {0, 0};
 };
 
-/// Makes an analyzer of frames that follow one another. With the scheme 2 they are wrapped as a clip.
+/// Makes an analyzer of frames that follow one another. `scheme` is FRAME_WRAPPING or CLIP_WRAPPING.
 Analyzer analyzerOf(PictureFormat const& format, Bytes const& frames, unsigned char scheme = FRAME_WRAPPING);
 
 } // namespace Jobs

@@ -21,6 +21,8 @@
 
 namespace Jobs {
 
+/// The streams of a file that is being recorded, in the order of Recorder::Settings::sampleSizes. Each waits for more
+/// until the file ends.
 using LiveStreams = std::vector<Bytes>;
 
 /// Records live streams into one file after the other. Any thread may call its functions.
@@ -61,8 +63,9 @@ public:
 
     /// Ends the recording with the last picture, and returns when all files are closed. Sound and data that are late
     /// may still be added: this goes on waiting as long as some come within `patience`. What is missing then is filled
-    /// up, and the notes tell of it. Throws what has kept a file from being whole; call it again then for the notes.
-    /// Functions that the recorder calls while it writes, such as `triesAgain`, cannot stop it: this throws there.
+    /// up, and the notes tell of it; they call stream 0 track 1. Throws what has kept a file from being whole; call it
+    /// again then for the notes. Functions that the recorder calls while it writes, such as `triesAgain`, cannot stop
+    /// it: this throws there.
     Notes stop(std::chrono::milliseconds patience = std::chrono::seconds(2));
 
 private:

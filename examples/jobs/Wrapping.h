@@ -1,6 +1,6 @@
 #pragma once
 
-// The road from analyzers to a closed MXF file, which all jobs that write essence take.
+// Writes the essence of analyzers into MXF files. Nearly all jobs that make files do it with these functions.
 
 #include "parts/Analyzers.h"
 #include "parts/Common.h"
@@ -41,7 +41,8 @@ struct WrapOptions {
 };
 
 /// Writes an MXF file with a track for each analyzer. It lasts as long as its pictures, or else as the longest of its
-/// tracks. PCM and data that end earlier are followed by silence or empty elements.
+/// tracks. PCM and data that end earlier are followed by silence or empty elements. The notes count the analyzers from
+/// 1: the first is track 1.
 ///
 /// Throws when pictures are lost, also behind a place where their analyzer stops. It knows that place only for
 /// analyzers made by `analyzerOf` or `watch`.

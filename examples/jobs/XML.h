@@ -19,6 +19,7 @@ std::string toXML(Quorvel::Metadata::PartitionMetadata& metadata, bool nestsSets
 /// for RegXML, and throw where RegXML cannot express them.
 std::string toRegXML(Quorvel::Metadata::PartitionMetadata const& metadata);
 
+/// These save the header metadata of the file `path` in one of the two forms as `document`, and replace that.
 void saveXML(wchar_t const* path, wchar_t const* document, Dictionary const& dictionary);
 void saveRegXML(wchar_t const* path, wchar_t const* document, Dictionary const& regXMLDictionary);
 

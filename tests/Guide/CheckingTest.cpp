@@ -62,8 +62,9 @@ protected:
     Faults receive(DataIO::RandomAccessDataSource& pipe) const
     {
         pipe.seek(0);
+        Jobs::Dictionary const& dictionary = dictionary_;
         Jobs::CheckedStream stream(pipe);
-        Receiver receiver(stream, dictionary_);
+        Receiver receiver(stream, dictionary);
         while (receiver.next(Jobs::MAXIMUM_TO_SKIP)) {
         }
         return stream.faults();
@@ -221,7 +222,8 @@ TEST_F(Checking, ReadsGenericStreamsOrTellsThatTheyAreNotWhole)
     Bytes file(written.bytes.begin(), written.bytes.end());
     auto const read = [&](Bytes const& bytes) {
         DataIO::BorrowedDataSource source{std::span(bytes)};
-        MXFIO::Reader reader(source, dictionary_, Jobs::MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
+        Jobs::Dictionary const& dictionary = dictionary_;
+        MXFIO::Reader reader(source, dictionary, Jobs::MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS);
         return Jobs::genericStreamsOf(reader);
     };
     EXPECT_THAT(read(file), ElementsAre(Pair(bodySID, "<doc></doc>")));

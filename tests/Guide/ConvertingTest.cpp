@@ -274,10 +274,12 @@ TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
            "rawvideo",
         L"pictures.prores");
     Rate const rate(30000, 1001);
-    Jobs::WrapOptions const options{.describe = [](auto& source) {
+    Jobs::WrapOptions options{.describe = [](auto& source) {
         Jobs::describePictures(source);
         Jobs::startAt(source, Utils::TimeCode(/*rate*/ 30, 1, 0, 58, 0, /*dropFrame*/ false, /*fieldPhase*/ false));
     }};
+    Types::UUID const productUID(L"5d0c3a52-7f4e-4b39-9a86-1e2f7c8b9d04", Types::RFC4122_REPRESENTATION);
+    options.file.application = {L"Company", L"Product", L"1.0", productUID};
     for (auto const& [kind, ratio] : {std::pair(L"m2v", "4:3"), std::pair(L"prores", "16:9")}) {
         std::wstring const file = std::wstring(L"pictures.") + kind;
         wrap({analyzerOf(kind, openFile(file.c_str()), rate)}, L"clip.mxf", dictionary, options).clear();
@@ -288,6 +290,8 @@ TEST_F(Converting, SaysOfPicturesOnlyWhatTheyDoNotTell)
             colours + colours + "\n");
         EXPECT_EQ(outputOf("mediainfo --Inform='Other;%TimeCode_FirstFrame% ' clip.mxf"), "01:00:58:00 01:00:58:00 \n")
             << "Both packages have the timecode as it was given, without drop frame.";
+        EXPECT_EQ(
+            outputOf("mediainfo --Inform='General;%Encoded_Application/String%' clip.mxf"), "Company Product 1.0\n");
     }
 
     using namespace Metadata::Structural;

@@ -218,7 +218,7 @@ TEST_F(Editing, RecordsWhoHasChangedWhat)
         MaterialPackage& programme = Jobs::materialPackageOf(metadata.get());
         programme.packageName(&name);
         Jobs::setComment(metadata, L"Director", L"Zoë");
-        Jobs::remove(*metadata, programme.track(2)); // This is the third track of the programme.
+        Jobs::remove(*metadata, programme.track(Types::UInt32(3))); // This is the track with the TrackID 3.
     };
     Jobs::Notes const notes = Jobs::edit(path, dictionary, Jobs::recorded(change, application));
 
@@ -230,6 +230,7 @@ TEST_F(Editing, RecordsWhoHasChangedWhat)
     MaterialPackage const& package = file.materialPackage();
     Identification const* const author = preface.identification(preface.identificationsCount() - 1);
     EXPECT_EQ(package.tracksCount(), 2);
+    EXPECT_EQ(package.track(Types::UInt32(3)), nullptr);
     EXPECT_EQ(package.generation(), author);
     EXPECT_FALSE(*package.packageModifiedDate() < *author->modifiedDate());
     EXPECT_FALSE(*preface.lastModifiedDate() < *author->modifiedDate());

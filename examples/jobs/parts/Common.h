@@ -45,7 +45,7 @@ struct [[nodiscard("These sentences tell what the job has left out.")]] Notes : 
     void append(Notes const& others) { insert(end(), others.begin(), others.end()); }
 };
 
-/// Names the application that writes a file or changes it.
+/// Names the application that writes a file or changes it. The UUID is that of the product, in all its versions.
 struct Application {
     Application();
     Application(std::wstring companyName, std::wstring productName, std::wstring versionString,
