@@ -205,12 +205,13 @@ public:
         std::wstring const input = folder_ / (L"stream" + std::to_wstring(results_.size()));
         writeString(input, stream);
         inputs_ += " -flags output_corrupt -threads 1 -f " + codec + " -i " + shellWord(input);
-        outputs_ += " -map " + std::to_string(results_.size()) + ":v -vsync passthrough -pix_fmt gray -f rawvideo " +
-                    shellWord(input + L".gray");
+        outputs_ += " -map " + std::to_string(results_.size()) +
+                    ":v -threads 1 -vsync passthrough -pix_fmt gray -f rawvideo " + shellWord(input + L".gray");
         results_.push_back(input + L".gray");
         return results_.size() - 1;
     }
-    void run() { outputOf("ffmpeg -nostdin -v fatal -y" + inputs_ + outputs_); }
+    /// With more than one thread for each stream, most time would pass in waiting.
+    void run() { outputOf("ffmpeg -nostdin -v fatal -y -filter_threads 1" + inputs_ + outputs_); }
     std::vector<std::string> pictures(std::size_t stream) const
     {
         constexpr std::size_t SIZE = 96 * 64;
@@ -274,20 +275,86 @@ void playTwoParts(
     }
 }
 
+/// A file whose pictures are known by those of an original stream.
+struct PlayedFile {
+    std::string name;
+    std::string codec;
+    std::size_t original; // as the decoder numbers it
+    std::wstring file;
+    std::vector<int> frames; // of the original
+    int undecodable = 0;
+};
+
+/// What a decoder gets when some frames of a file are played.
+struct PlayedFrames {
+    /// A decoder starts anew for each clip.
+    struct Part {
+        std::size_t stream;
+        Jobs::PictureNumbers numbers;
+    };
+
+    PlayedFile const& file;
+    int start;
+    int end;
+    std::vector<Part> parts = {};
+};
+
+PlayedFrames playFrames(PlayedFile const& file, int start, int end, Decoder& decoder)
+{
+    PlayedFrames frames{file, start, end};
+    KeepingPlayer player;
+    Notes const notes = playFile(file.file.c_str(), dictionary(), {start, 25}, player, {end, 25});
+    EXPECT_THAT(notes, SizeIs(start < file.undecodable)) << file.name;
+    auto& track = player.tracks.begin()->second;
+    track.clips.push_back(track.positions.size());
+    track.starts.push_back(track.bytes.size());
+    for (std::size_t i = 0; std::size_t const endOfClip : track.clips) {
+        Jobs::PictureNumbers numbers;
+        std::size_t const begin = track.starts[i];
+        for (; i < endOfClip; ++i)
+            EXPECT_TRUE(numbers.add(track.positions[i]));
+        std::string_view const clip = std::string_view(track.bytes).substr(begin, track.starts[endOfClip] - begin);
+        frames.parts.push_back({decoder.add(file.codec, clip), numbers});
+    }
+    return frames;
+}
+
+void expectTheirPictures(PlayedFrames frames, Decoder const& decoder)
+{
+    auto const& [file, start, end, parts] = frames;
+    SCOPED_TRACE(file.name + " from picture " + std::to_string(start));
+    std::vector<std::string> const original = decoder.pictures(file.original);
+    std::vector<long long> shown;
+    for (PlayedFrames::Part& part : frames.parts)
+        for (std::string const& picture : decoder.pictures(part.stream)) {
+            long long const number = part.numbers.next();
+            if (number < 0)
+                continue;
+            shown.push_back(number);
+            EXPECT_TRUE(picture == original.at(file.frames.at(start + number))) << number;
+        }
+    std::vector<long long> wanted(end - start);
+    std::iota(wanted.begin(), wanted.end(), 0);
+    wanted.erase(wanted.begin(), wanted.begin() + std::max(file.undecodable - start, 0));
+    EXPECT_EQ(shown, wanted);
+}
+
 TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
 {
     TemporaryFolder const folder;
-    std::string const source = "-f lavfi -i testsrc2=s=96x64:r=25 -t 2 ";
-    std::wstring const mpeg2 = ffmpeg(source + "-c:v mpeg2video -g 12 -bf 2", folder / L"open.m2v");
-    std::wstring const withoutB = ffmpeg(source + "-c:v mpeg2video -g 50 -bf 0", folder / L"p.m2v");
-    std::wstring const h264 =
-        ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 20 -x264-params open-gop=1:bframes=8:b-adapt=0",
-            folder / L"open.h264");
-    std::wstring const refreshed =
-        ffmpeg(source + "-c:v libx264 -pix_fmt yuv420p -g 12 -bf 0 -x264-params intra-refresh=1", folder / L"ir.h264");
-    std::wstring const faded = // begins with three pictures that are stored in the order in which they are displayed
-        ffmpeg(source + "-vf fade=in:0:8 -c:v libx264 -pix_fmt yuv420p -x264-params b-adapt=2:scenecut=0",
-            folder / L"faded.h264");
+    auto const word = [&](std::wstring const& name) { return " " + shellWord(folder / name); };
+    std::string const toMPEG2 = " -t 2 -c:v mpeg2video ", toH264 = " -t 2 -c:v libx264 -pix_fmt yuv420p ";
+    // The last one begins with three pictures that are stored in the order in which they are displayed.
+    ffmpeg("-f lavfi -i testsrc2=s=96x64:r=25" + toMPEG2 + "-g 12 -bf 2" + word(L"open.m2v") + toMPEG2 + "-g 50 -bf 0" +
+               word(L"p.m2v") + toH264 + "-g 20 -x264-params open-gop=1:bframes=8:b-adapt=0" + word(L"open.h264") +
+               toH264 + "-g 12 -bf 0 -x264-params intra-refresh=1" + word(L"refreshed.h264") + toH264 +
+               "-vf fade=in:0:8 -x264-params b-adapt=2:scenecut=0",
+        folder / L"faded.h264");
+    ffmpeg("-r 25 -i" + word(L"open.h264") + " -r 25 -i" + word(L"refreshed.h264") + " -r 25 -i" + word(L"faded.h264") +
+               " -f mpegvideo -i" + word(L"open.m2v") + " -c copy -map 0" + word(L"h264.mxf") +
+               " -c copy -map 0 -frames:v 4" + word(L"stopped.mxf") + " -c copy -map 1" + word(L"refreshed.mxf") +
+               " -c copy -map 2" + word(L"faded.mxf") + " -c copy -map 3 -frames:v 5",
+        folder / L"last.mxf");
     auto const wrapped = [&](std::wstring const& name, std::string const& stream) {
         writeString(folder / L"stream", stream);
         EXPECT_THAT(Jobs::wrap({Jobs::analyzerOf(L"m2v", Jobs::openFile((folder / L"stream").c_str()), 0)},
@@ -295,120 +362,58 @@ TEST(Playing, NumbersThePicturesThatADecoderPutsOut)
             IsEmpty());
         return folder / name;
     };
-    std::string const stream = readString(mpeg2);
-    std::size_t const secondGOP = stream.find(std::string_view("\0\0\1\xB3", 4), 4);
+    auto const joined = [&](std::wstring const& name, std::vector<Jobs::Part> const& parts) {
+        static_cast<void>(Jobs::cut(parts, (folder / name).c_str(), dictionary()));
+        return folder / name;
+    };
+    std::string const mpeg2 = readString(folder / L"open.m2v"), withoutB = readString(folder / L"p.m2v");
+    std::size_t const secondGOP = mpeg2.find(std::string_view("\0\0\1\xB3", 4), 4);
     constexpr int FIRST_GOP = 10;
-
-    struct Row {
-        std::string name;
-        std::string codec;
-        std::size_t original;
-        std::wstring file;
-        std::vector<int> frames; // of the original
-        int undecodable = 0;
-    };
-    Decoder decoder(folder);
-    std::size_t const originalMPEG2 = decoder.add("mpegvideo", stream);
-    std::size_t const originalBoth = decoder.add("mpegvideo", readString(withoutB) + stream);
-    std::size_t const originalH264 = decoder.add("h264", readString(h264));
-    std::size_t const originalRefreshed = decoder.add("h264", readString(refreshed));
-    std::size_t const originalFaded = decoder.add("h264", readString(faded));
-    std::vector<int> all(50);
-    std::iota(all.begin(), all.end(), 0);
-    std::vector<Row> rows{
-        {"open GOPs", "mpegvideo", originalMPEG2, wrapped(L"open.mxf", stream), all},
-        {"an index without display order", "mpegvideo", originalMPEG2, wrapped(L"unordered.mxf", stream), all},
-        {"one sequence header, and an open GOP first", "mpegvideo", originalMPEG2,
-            wrapped(L"cut.mxf", withOneSequenceHeader(stream.substr(secondGOP))), {all.begin() + FIRST_GOP, all.end()},
-            2},
-        {"eight B pictures in open GOPs", "h264", originalH264,
-            ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy", folder / L"h264.mxf"), all},
-        {"a recording that was stopped within a GOP", "h264", originalH264,
-            ffmpeg("-r 25 -f h264 -i " + shellWord(h264) + " -c copy -frames:v 4", folder / L"stopped.mxf"),
-            {0, 1, 4, 9}},
-        {"a recording of MPEG-2 that was stopped behind a P picture", "mpegvideo", originalMPEG2,
-            ffmpeg("-f mpegvideo -i " + shellWord(mpeg2) + " -c copy -frames:v 5", folder / L"last.mxf"),
-            {0, 1, 2, 3, 6}},
-        {"intra refresh", "h264", originalRefreshed,
-            ffmpeg("-r 25 -f h264 -i " + shellWord(refreshed) + " -c copy", folder / L"refreshed.mxf"), all},
-        {"a single frame before others", "mpegvideo", originalMPEG2, folder / L"joined.mxf", {3, 23, 24, 25, 26, 27}},
-        {"a single frame behind many that are not reordered", "mpegvideo", originalBoth, folder / L"late.mxf",
-            {47, 48, 49, 53, 73, 74}},
-        {"a single picture of H.264 before others", "h264", originalFaded, folder / L"single.mxf", {4, 0, 1, 2, 3}},
-        {"two clips", "mpegvideo", originalMPEG2, wrapped(L"clips.mxf", stream), {}},
-    };
-    static_cast<void>(
-        Jobs::cut({{rows[0].file, 3, 1}, {rows[0].file, 23, 5}}, (folder / L"joined.mxf").c_str(), dictionary()));
-    static_cast<void>(
-        Jobs::cut({{wrapped(L"p.mxf", readString(withoutB)), 47, 3}, {rows[0].file, 3, 1}, {rows[0].file, 23, 2}},
-            (folder / L"late.mxf").c_str(), dictionary()));
-    std::wstring const fadedFile = ffmpeg("-r 25 -f h264 -i " + shellWord(faded) + " -c copy", folder / L"faded.mxf");
-    static_cast<void>(
-        Jobs::cut({{fadedFile, 4, 1}, {fadedFile, 0, 4}}, (folder / L"single.mxf").c_str(), dictionary()));
-    forgetDisplayOrder(rows[1].file);
-    std::vector<int>& clips = rows.back().frames;
-    clips.assign(all.begin() + 20, all.begin() + 29);
-    clips.insert(clips.end(), all.begin() + 7, all.begin() + 12);
-    EXPECT_THAT(Jobs::edit(rows.back().file.c_str(), dictionary(),
+    std::wstring const open = wrapped(L"open.mxf", mpeg2), faded = folder / L"faded.mxf";
+    std::wstring const unordered = wrapped(L"unordered.mxf", mpeg2), clips = wrapped(L"clips.mxf", mpeg2);
+    forgetDisplayOrder(unordered);
+    EXPECT_THAT(Jobs::edit(clips.c_str(), dictionary(),
                     [](auto const& metadata) {
                         playTwoParts(metadata, {20, 7}, {9, 5});
                     }),
         IsEmpty());
 
-    struct Part {
-        std::size_t stream;
-        Jobs::PictureNumbers numbers;
+    Decoder decoder(folder);
+    std::size_t const originalMPEG2 = decoder.add("mpegvideo", mpeg2);
+    std::size_t const originalBoth = decoder.add("mpegvideo", withoutB + mpeg2);
+    std::size_t const originalH264 = decoder.add("h264", readString(folder / L"open.h264"));
+    std::size_t const originalRefreshed = decoder.add("h264", readString(folder / L"refreshed.h264"));
+    std::size_t const originalFaded = decoder.add("h264", readString(folder / L"faded.h264"));
+    std::vector<int> all(50);
+    std::iota(all.begin(), all.end(), 0);
+    PlayedFile const files[] = {
+        {"open GOPs", "mpegvideo", originalMPEG2, open, all},
+        {"an index without display order", "mpegvideo", originalMPEG2, unordered, all},
+        {"one sequence header, and an open GOP first", "mpegvideo", originalMPEG2,
+            wrapped(L"cut.mxf", withOneSequenceHeader(mpeg2.substr(secondGOP))), {all.begin() + FIRST_GOP, all.end()},
+            2},
+        {"eight B pictures in open GOPs", "h264", originalH264, folder / L"h264.mxf", all},
+        {"a recording that was stopped within a GOP", "h264", originalH264, folder / L"stopped.mxf", {0, 1, 4, 9}},
+        {"a recording of MPEG-2 that was stopped behind a P picture", "mpegvideo", originalMPEG2, folder / L"last.mxf",
+            {0, 1, 2, 3, 6}},
+        {"intra refresh", "h264", originalRefreshed, folder / L"refreshed.mxf", all},
+        {"a single frame before others", "mpegvideo", originalMPEG2,
+            joined(L"joined.mxf", {{open, 3, 1}, {open, 23, 5}}), {3, 23, 24, 25, 26, 27}},
+        {"a single frame behind many that are not reordered", "mpegvideo", originalBoth,
+            joined(L"late.mxf", {{wrapped(L"p.mxf", withoutB), 47, 3}, {open, 3, 1}, {open, 23, 2}}),
+            {47, 48, 49, 53, 73, 74}},
+        {"a single picture of H.264 before others", "h264", originalFaded,
+            joined(L"single.mxf", {{faded, 4, 1}, {faded, 0, 4}}), {4, 0, 1, 2, 3}},
+        {"two clips", "mpegvideo", originalMPEG2, clips, {20, 21, 22, 23, 24, 25, 26, 27, 28, 7, 8, 9, 10, 11}},
     };
-    struct Play {
-        Row const& row;
-        int start;
-        int end;
-        std::vector<Part> parts;
-    };
-    std::vector<Play> plays;
-    for (Row const& row : rows) {
-        int const length = static_cast<int>(row.frames.size());
-        for (int const start : {0, 1, 8, 23, length - 1}) {
-            if (start >= length)
-                continue;
-            Play& play = plays.emplace_back(Play{row, start, std::min(start + 4, length), {}});
-            KeepingPlayer player;
-            Notes const notes = playFile(row.file.c_str(), dictionary(), {start, 25}, player, {play.end, 25});
-            EXPECT_THAT(notes, SizeIs(start < row.undecodable)) << row.name;
-            auto& track = player.tracks.begin()->second;
-            track.clips.push_back(track.positions.size());
-            track.starts.push_back(track.bytes.size());
-            for (std::size_t i = 0; std::size_t const end : track.clips) {
-                Jobs::PictureNumbers numbers;
-                std::size_t const begin = track.starts[i];
-                for (; i < end; ++i)
-                    EXPECT_TRUE(numbers.add(track.positions[i]));
-                play.parts.push_back(
-                    {decoder.add(row.codec, std::string_view(track.bytes).substr(begin, track.starts[end] - begin)),
-                        numbers});
-            }
-        }
-    }
+    std::vector<PlayedFrames> plays;
+    for (PlayedFile const& file : files)
+        for (int const length = static_cast<int>(file.frames.size()); int const start : {0, 1, 8, 23, length - 1})
+            if (start < length)
+                plays.push_back(playFrames(file, start, std::min(start + 4, length), decoder));
     decoder.run();
-
-    for (Play& play : plays) {
-        std::vector<std::string> const original = decoder.pictures(play.row.original);
-        std::vector<long long> shown;
-        for (Part& part : play.parts) {
-            for (std::string const& picture : decoder.pictures(part.stream)) {
-                long long const number = part.numbers.next();
-                if (number < 0)
-                    continue;
-                shown.push_back(number);
-                EXPECT_TRUE(picture == original.at(play.row.frames.at(play.start + number)))
-                    << play.row.name << " from picture " << play.start << ", number " << number;
-            }
-        }
-        std::vector<long long> wanted(play.end - play.start);
-        std::iota(wanted.begin(), wanted.end(), 0);
-        wanted.erase(wanted.begin(), wanted.begin() + std::max(play.row.undecodable - play.start, 0));
-        EXPECT_EQ(shown, wanted) << play.row.name << " from picture " << play.start;
-    }
+    for (PlayedFrames const& frames : plays)
+        expectTheirPictures(frames, decoder);
 }
 
 /// H.264 allows pic_order_cnt_lsb to have so few bits that the next P picture lies half their range ahead.
