@@ -181,7 +181,7 @@ TEST_F(DVAndAVI, FindsTheSoundOfAVIWithinItsDV)
 TEST_F(DVAndAVI, LetsTheHostOpenOtherPicturesOfAVI)
 {
     std::wstring const file =
-        ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=25:d=0.4 -pix_fmt yuv422p -c:v dnxhd -tag:v AVdn -b:v 90M",
+        ffmpeg("-f lavfi -i testsrc2=s=1280x720:r=25:d=0.4 -pix_fmt yuv422p -c:v dnxhd -threads 1 -tag:v AVdn -b:v 90M",
             folder_ / L"file.avi");
     EXPECT_THROW(Jobs::openAVI(file.c_str()), std::runtime_error);
     std::string code;

@@ -34,7 +34,7 @@ protected:
         std::filesystem::current_path(Utils::wstringToString(*folder_ / L""));
         auto const avcIntra = [](char const* file, char const* scanning) {
             return std::string(" -map 0 -frames:v 4 -s 1920x1080 -pix_fmt yuv422p10le -c:v libx264 -preset ultrafast "
-                               "-avcintra-class 100 ") +
+                               "-threads 1 -avcintra-class 100 ") +
                    scanning + file;
         };
         auto const d10 = [](std::string const& file, std::string const& bitRate, std::string const& aspect) {
