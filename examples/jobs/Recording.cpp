@@ -1,6 +1,7 @@
 #include "Recording.h"
 
 #include "parts/Slices.h"
+#include "parts/WatchedAnalyzer.h"
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/Slice.h>
@@ -46,8 +47,7 @@ public:
     void add(DataIO::Chain& frame)
     {
         recorder_.waitingBytes_ += frame.size();
-        while (auto slice = frame.pop_front())
-            write(std::move(slice));
+        writeAll(frame, *this);
     }
 
     std::unique_ptr<Slice> read(std::uint64_t size) override
@@ -420,8 +420,7 @@ Analyzer openPictures(RecordingOptions const& options, Bytes const& stream, Rate
 {
     Analyzer const pictures =
         options.openPictures ? watch(options.openPictures(stream), stream) : analyzerOf(options.pictures, stream, rate);
-    if (!pictures->preload())
-        throw std::runtime_error("The pictures cannot be read.");
+    preloadPictures(*pictures);
     if (pictures->editRate() != rate)
         throw std::runtime_error("The pictures have another rate than the recorder, so the sound would drift.");
     return pictures;

@@ -180,8 +180,7 @@ Notes writeSound(std::vector<Sound> const& parts, wchar_t const* output, std::ve
 
 Seconds durationOf(Analyzer const& pictures)
 {
-    if (!pictures->preload())
-        throw std::runtime_error("The pictures cannot be read.");
+    preloadPictures(*pictures);
     Seconds duration = 0;
     for (EditUnit unit; pictures->nextEditUnit(unit); unit.data.clear())
         duration = duration + Seconds(unit.duration);
@@ -277,8 +276,7 @@ Notes wrapD10(wchar_t const* pictureFile, std::vector<std::wstring> const& sound
 {
     constexpr int KAG_SIZE = 512;
     Analyzer const pictures = analyzerOf(L"d10", openFile(pictureFile), 0);
-    if (!pictures->preload())
-        throw std::runtime_error("The pictures cannot be read.");
+    preloadPictures(*pictures);
     Rate const rate = pictures->editRate();
     auto& watched = dynamic_cast<WatchedAnalyzer&>(*pictures);
     Templates::SharedPtr<SoundOfD10> const elements(new SoundOfD10(rate, watched));

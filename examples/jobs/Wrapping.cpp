@@ -258,12 +258,11 @@ void fillUp(Tracks const& tracks, std::vector<WatchedAnalyzer*> const& others)
             track->fillUpTo(others);
 }
 
-/// Returns the rate of the pictures, which preload() finds out.
+/// Returns the rate that all pictures have.
 Rate rateOf(std::vector<WatchedAnalyzer*> const& pictures, Rate const& rateWithoutPictures)
 {
     for (WatchedAnalyzer* const track : pictures) {
-        if (!track->preload())
-            throw std::runtime_error("The pictures cannot be read.");
+        preloadPictures(*track);
         if (track->editRate() != pictures[0]->editRate())
             throw std::runtime_error("The pictures have different rates.");
     }

@@ -7,13 +7,6 @@
 
 namespace Jobs {
 
-/// Moves all slices of a chain into a stream.
-inline void writeAll(Quorvel::DataIO::Chain& bytes, Quorvel::DataIO::BufferSliceSource& stream)
-{
-    while (!bytes.empty())
-        stream.write(bytes.pop_front());
-}
-
 /// A stream that is made piece by piece, while it is read.
 class PulledSource : public Quorvel::DataIO::BufferSliceSource {
 public:

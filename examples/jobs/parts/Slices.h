@@ -3,6 +3,7 @@
 // Makes slices and streams of bytes in memory.
 
 #include <Quorvel/DataIO/BufferSliceSource.h>
+#include <Quorvel/DataIO/Chain.h>
 #include <Quorvel/DataIO/Memory/MemoryBlockFactory.h>
 #include <Quorvel/DataIO/Slice.h>
 #include <Quorvel/DataIO/SliceReader.h>
@@ -12,6 +13,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <utility>
 
 namespace Jobs {
 
@@ -30,13 +32,19 @@ inline std::unique_ptr<Quorvel::DataIO::Slice> filled(std::uint64_t size, std::u
     return slice;
 }
 
+/// Moves all slices of a chain into a stream.
+inline void writeAll(Quorvel::DataIO::Chain& bytes, Quorvel::DataIO::BufferSliceSource& stream)
+{
+    while (!bytes.empty())
+        stream.write(bytes.pop_front());
+}
+
 /// Makes a stream of the bytes themselves.
 inline Quorvel::Templates::SharedPtr<Quorvel::DataIO::SliceSource> streamOf(Quorvel::DataIO::Chain bytes)
 {
     Quorvel::Templates::SharedPtr<Quorvel::DataIO::BufferSliceSource> const stream(
         new Quorvel::DataIO::BufferSliceSource);
-    while (!bytes.empty())
-        stream->write(bytes.pop_front());
+    writeAll(bytes, *stream);
     stream->close();
     return stream;
 }

@@ -46,6 +46,12 @@ bool hasPictures(EssenceAnalyzer& analyzer)
     return type == EssenceAnalyzer::Picture || type == EssenceAnalyzer::Compound;
 }
 
+void preloadPictures(EssenceAnalyzer& analyzer)
+{
+    if (!analyzer.preload())
+        throw std::runtime_error("The pictures cannot be read.");
+}
+
 WatchedAnalyzer::WatchedAnalyzer(Analyzer analyzer, Bytes stream)
     : analyzer_(std::move(analyzer)),
       stream_(std::move(stream))

@@ -135,4 +135,7 @@ Quorvel::GenericContainer::EssenceAnalyzer& originalOf(Quorvel::GenericContainer
 /// Tells whether an analyzer has pictures, alone or together with sound.
 bool hasPictures(Quorvel::GenericContainer::EssenceAnalyzer& analyzer);
 
+/// Reads the first picture, which tells the rate. Throws when it cannot be read.
+void preloadPictures(Quorvel::GenericContainer::EssenceAnalyzer& analyzer);
+
 } // namespace Jobs
