@@ -13,8 +13,10 @@
 #include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
+#include <memory>
 #include <set>
 #include <stdexcept>
+#include <utility>
 
 namespace Jobs {
 

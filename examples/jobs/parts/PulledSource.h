@@ -3,6 +3,7 @@
 #include <Quorvel/DataIO/BufferSliceSource.h>
 #include <Quorvel/DataIO/Slice.h>
 
+#include <cstdint>
 #include <memory>
 
 namespace Jobs {
