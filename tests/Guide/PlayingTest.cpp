@@ -99,6 +99,31 @@ void countSamples(Jobs::HeaderMetadata const& metadata)
     track.sequence()->structuralComponent(0)->duration(&duration);
 }
 
+/// Cuts a file short. A note tells of that, and nothing comes that is not whole.
+void expectWholeSamplesOfItsStart(std::wstring const& file, std::string const& samples, std::size_t sampleSize)
+{
+    SCOPED_TRACE(Utils::wstringToString(file));
+    std::string const bytes = readString(file);
+    constexpr std::size_t FOOTER_PARTITION = 44;
+    auto const* const start = reinterpret_cast<std::uint8_t const*>(bytes.data());
+    writeString(file, bytes.substr(0, ByteCoders::loadBigEndian<std::uint64_t>(start + FOOTER_PARTITION)));
+    KeepingPlayer withoutFooter;
+    EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, withoutFooter), SizeIs(1));
+
+    writeString(file, bytes.substr(0, bytes.size() * 2 / 3 + 1));
+    KeepingPlayer player;
+    EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, player), SizeIs(1));
+    std::string const& part = player.tracks.rbegin()->second.bytes;
+    EXPECT_GT(part.size(), samples.size() / 2);
+    EXPECT_TRUE(samples.starts_with(part) && part.size() % sampleSize == 0);
+
+    KeepingPlayer behind;
+    try {
+        EXPECT_THAT(playFile(file.c_str(), dictionary(), {3, 4}, behind, {4, 5}), SizeIs(1));
+    } catch (std::runtime_error const&) { // The index does not reach so far.
+    }
+}
+
 TEST(Playing, CutsSoundToTheVerySample)
 {
     TemporaryFolder const folder;
@@ -145,26 +170,7 @@ TEST(Playing, CutsSoundToTheVerySample)
         }
         // The second frame at 29.97 Hz starts between two samples.
         EXPECT_TRUE(soundOf(file, {1001, 30'000}) == samples.substr(1602 * sampleSize)) << Utils::wstringToString(file);
-
-        // Of a file that is cut short, nothing comes that is not whole.
-        std::string const bytes = readString(file);
-        constexpr std::size_t FOOTER_PARTITION = 44;
-        auto const* const start = reinterpret_cast<std::uint8_t const*>(bytes.data());
-        writeString(file, bytes.substr(0, ByteCoders::loadBigEndian<std::uint64_t>(start + FOOTER_PARTITION)));
-        KeepingPlayer withoutFooter;
-        EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, withoutFooter), SizeIs(1)) << Utils::wstringToString(file);
-        writeString(file, bytes.substr(0, bytes.size() * 2 / 3 + 1));
-        KeepingPlayer player;
-        EXPECT_THAT(playFile(file.c_str(), dictionary(), 0, player), SizeIs(1));
-        std::string const& part = player.tracks.rbegin()->second.bytes;
-        EXPECT_GT(part.size(), samples.size() / 2);
-        EXPECT_TRUE(samples.starts_with(part) && part.size() % sampleSize == 0) << Utils::wstringToString(file);
-        KeepingPlayer behind;
-        try {
-            EXPECT_THAT(playFile(file.c_str(), dictionary(), {3, 4}, behind, {4, 5}), SizeIs(1))
-                << Utils::wstringToString(file);
-        } catch (std::runtime_error const&) { // The index does not reach so far.
-        }
+        expectWholeSamplesOfItsStart(file, samples, sampleSize);
     }
 }
 

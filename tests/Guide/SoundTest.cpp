@@ -155,20 +155,26 @@ TEST_F(Sounds, GoWithTheirPicturesIntoD10)
     writeString(L"takes.m2v", take + take);
     EXPECT_THAT(Jobs::wrapD10(L"takes.m2v", {}, /*start*/ {}, L"clip.mxf", dictionary),
         ElementsAre("The timecode jumps 0.12 s behind its start. That of the file runs on evenly."));
+}
 
-    ffmpeg("-i longer.wav -i shorter.wav -map 0 -ac 1 left.wav -map 1 -ac 1", L"right.wav");
-    EXPECT_THAT(Jobs::wrapD10(L"pictures.m2v", {L"left.wav", L"right.wav"}, start, L"mono.mxf", dictionary),
-        testing::SizeIs(2));
-    EXPECT_TRUE(samplesOf(L"mono.mxf", "pan=mono|c0=c0") == samplesOf(L"left.wav", "atrim=end_sample=5760"))
+TEST_F(Sounds, FitIntoD10OrAreRefused)
+{
+    std::filesystem::copy_file(Utils::wstringToString(dataFile(L"mpeg2-d10-rate.m2v")), "pictures.m2v");
+    ffmpeg("-f lavfi -i 'aevalsrc=sin(900*t)|sin(1300*t):s=48000' -t 0.2 -ac 1 left.wav -t 0.03 -ac 1 right.wav "
+           "-t 0.12 -c:a pcm_s32le 32-bit.wav -t 0.12 -c:a pcm_u8",
+        L"8-bit.wav");
+    Jobs::Dictionary const dictionary = Jobs::loadDictionary(dictionaryFile().c_str());
+    auto const wrap = [&](std::vector<std::wstring> const& sounds) {
+        return Jobs::wrapD10(L"pictures.m2v", sounds, /*start*/ {}, L"clip.mxf", dictionary);
+    };
+    EXPECT_THROW(wrap({L"8-bit.wav"}).clear(), std::runtime_error);
+    EXPECT_FALSE(std::filesystem::exists("clip.mxf"));
+    EXPECT_THAT(
+        wrap({L"32-bit.wav"}), ElementsAre("32-bit.wav has more bits than D-10 can take. The upper 24 were kept."));
+
+    EXPECT_THAT(wrap({L"left.wav", L"right.wav"}), testing::SizeIs(2));
+    EXPECT_TRUE(samplesOf(L"clip.mxf", "pan=mono|c0=c0") == samplesOf(L"left.wav", "atrim=end_sample=5760"))
         << "The longer of two mono files does not end with the other.";
-
-    stereo(L"32-bit.wav", "sin(900*t)|sin(1300*t)", "0.12", "-c:a pcm_s32le");
-    EXPECT_THAT(Jobs::wrapD10(L"pictures.m2v", {L"32-bit.wav"}, start, L"clip.mxf", dictionary),
-        ElementsAre("32-bit.wav has more bits than D-10 can take. The upper 24 were kept."));
-    stereo(L"8-bit.wav", "sin(900*t)|sin(1300*t)", "0.2", "-c:a pcm_u8");
-    EXPECT_THROW(static_cast<void>(Jobs::wrapD10(L"pictures.m2v", {L"8-bit.wav"}, start, L"refused.mxf", dictionary)),
-        std::runtime_error);
-    EXPECT_FALSE(std::filesystem::exists("refused.mxf"));
 }
 
 } // namespace
