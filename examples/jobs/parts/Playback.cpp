@@ -135,7 +135,7 @@ void Playback::findDecodingStart()
 
 bool Playback::hasEnded() const
 {
-    constexpr int LONGEST_DELAY = 1; // What has not come after this time is missing.
+    constexpr int LONGEST_DELAY = 1; // What has not come after so many seconds is missing.
     Seconds const& place = clip_.essence.position();
     bool const hasAll = areComplete(pictures_) && areComplete(timed_);
     return end_ >= 0 && place >= end_ + (hasAll ? 0 : LONGEST_DELAY);

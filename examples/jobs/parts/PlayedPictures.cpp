@@ -111,7 +111,7 @@ PlayedPictures::PlayedPictures(MXFIO::EssenceReader& essence, TimelineTrack cons
       clipEnds_(clipEndsOf(track, !essence.readRollout())),
       stream_(stream),
       headers_(stream.headers),
-      countsItself_(!stream.hasIndexedOrder || !hasWholeIndex(essence)),
+      countsByHeaders_(!stream.hasIndexedOrder || !hasWholeIndex(essence)),
       endOfEssence_(endOfEssenceOf(track, essence)),
       missing_(end_ - start_)
 {
@@ -179,7 +179,7 @@ bool PlayedPictures::canBeginAt(Seconds const& time)
 
 std::uint64_t PlayedPictures::headerSize() const
 {
-    return headers_.knowCodec() && (countsItself_ || !keyFrame_ || leftInClip_ <= 0) ? PictureHeaders::SIZE : 0;
+    return headers_.knowCodec() && (countsByHeaders_ || !keyFrame_ || leftInClip_ <= 0) ? PictureHeaders::SIZE : 0;
 }
 
 /// The reader goes on to the next clip when all of one has come. The first pictures there may only be needed by others.
@@ -237,7 +237,7 @@ PlayedPictures::Picture PlayedPictures::next(Unit const& unit, std::span<std::ui
         picture.lacksDecoderHeaders = header && !header->hasDecoderHeaders;
         number = beginDecoding(header, foundKeyFrame_.value_or(number));
     } else {
-        number = closeUp(countsItself_ && header ? count(*header) : number);
+        number = closeUp(countsByHeaders_ && header ? count(*header) : number);
     }
 
     long long const firstShown = std::max(start_, clipBegin());

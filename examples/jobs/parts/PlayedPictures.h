@@ -79,7 +79,7 @@ private:
     std::vector<long long> clipEnds_;
     PictureStream const& stream_;
     PictureHeaders headers_;
-    bool const countsItself_; // since the index does not tell all
+    bool const countsByHeaders_; // The index does not tell all numbers.
     long long const endOfEssence_;
 
     long long sought_ = 0;

@@ -135,9 +135,10 @@ void WatchedAnalyzer::followTimecode(Utils::TimeCode const& timecode)
     if (essenceSeconds_ == 0)
         firstTimecode_ = timecode;
     long long const frames = roundedUp(essenceSeconds_ * Seconds(editRate()));
-    // The essence may also begin without a timecode. `frames` is rounded up.
+    // Where the essence begins without a timecode, the first one counts as a jump.
     long long const lead = firstTimecode_.isDefined() ? framesBetween(timecode, firstTimecode_ + frames) : -1;
-    if (lead != 0 && lead != 1)
+    bool const isExpected = lead == 0 || lead == 1; // `frames` is rounded up.
+    if (!isExpected)
         timecodeJump_ = essenceSeconds_;
 }
 
