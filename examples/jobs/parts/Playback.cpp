@@ -52,20 +52,26 @@ Playback::Playback(Clip& clip, Seconds const& start, Seconds const& end, Player&
       frameRate_(frameRateOf(clip.package)),
       decodingStart_(start)
 {
-    // Sound can be passed over where no index leads to the start.
-    bool const hasPictures = std::any_of(descriptors_.begin(), descriptors_.end(),
-        [](auto const& track) { return dynamic_cast<GenericPictureEssenceDescriptor const*>(track.second); });
-    if (!hasPictures && clip.essence.indexableDuration() <= 0)
-        decodingStart_ = 0;
-    // Where a file stops behind a P picture, the index leads behind its end for the last frame.
-    if (start < clip.duration().value_or(0) && !clip.essence.seek(decodingStart_))
-        decodingStart_ = start - 1 / frameRate_;
-    seek(); // A wrong start throws before anything else is read.
+    goToStart(); // A wrong start throws before anything else is read.
     addTracks();
     findDecodingStart();
     seek();
     for (auto& [trackID, track] : timed_)
         track.seek(decodingStart_);
+}
+
+/// Goes to the start, or to the nearest place before it that can be reached.
+void Playback::goToStart()
+{
+    // Sound can be passed over where no index leads to the start.
+    bool const hasPictures = std::any_of(descriptors_.begin(), descriptors_.end(),
+        [](auto const& track) { return dynamic_cast<GenericPictureEssenceDescriptor const*>(track.second); });
+    if (!hasPictures && clip_.essence.indexableDuration() <= 0)
+        decodingStart_ = 0;
+    // Where a file stops behind a P picture, the index leads behind its end for the last frame.
+    if (start_ < clip_.duration().value_or(0) && !clip_.essence.seek(decodingStart_))
+        decodingStart_ = start_ - 1 / frameRate_;
+    seek();
 }
 
 void Playback::addTracks()

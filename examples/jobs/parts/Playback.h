@@ -23,6 +23,7 @@ public:
 private:
     using Unit = Quorvel::MXFIO::EssenceReader::ElementEditUnit;
 
+    void goToStart();
     void addTracks();
     void addTrack(Quorvel::Metadata::Structural::TimelineTrack const& track,
         Quorvel::Metadata::Structural::FileDescriptor const* descriptor);
