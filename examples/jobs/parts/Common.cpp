@@ -64,7 +64,7 @@ std::wstring pathOf(std::string const& name)
 fs::path fileAt(std::wstring const& path)
 {
     fs::path const file = Utils::wstringToString(path);
-    // A relative path stays one, since the folder that the host stands in may have a name that is no UTF-8.
+    // A relative path stays relative, since the folder that the host stands in may have a name that is no UTF-8.
     return fs::is_symlink(file) ? fs::weakly_canonical(file) : file;
 }
 
@@ -158,7 +158,7 @@ fs::path unfinishedName(fs::path const& path, bool isLive)
 } // namespace
 
 OutputFile::OutputFile(std::wstring const& path, FileOptions const& options)
-    : path_(fileAt(path)), // A link stays one.
+    : path_(fileAt(path)), // A link stays a link.
       unfinished_(unfinishedName(path_, options.isLive))
 {
     constexpr int BUFFER_SIZE = 128 * 1024;

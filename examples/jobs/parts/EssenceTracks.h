@@ -43,6 +43,9 @@ Quorvel::Utils::TimeCode startTimecodeOf(Quorvel::Metadata::Structural::GenericP
 /// Returns when the first frame was recorded by that timecode, in seconds from midnight.
 std::optional<Seconds> startTimeOf(Quorvel::Metadata::Structural::GenericPackage const& package);
 
+/// Tells whether a track with this edit rate counts samples of sound, and not frames.
+inline bool countsSamples(Seconds const& editRate) { return editRate > 1000; }
+
 /// Returns the first clip of a track that plays a source package of this file, or null.
 Quorvel::Metadata::Structural::SourceClip const* sourceClipOf(
     Quorvel::Metadata::Structural::TimelineTrack const& track);

@@ -29,7 +29,8 @@ struct UnwrittenFile {
     bool hasIndexInBody = true;
 };
 
-/// Writes a new file in two steps, since those of a clip are closed when the essence of all has been written.
+/// Writes a new file in two steps, since the OP-Atom files of a clip are closed when the essence of all has been
+/// written.
 class FileWriter {
 public:
     /// The sink and the options must outlive the writer.

@@ -29,11 +29,10 @@ bool isCompressedSound(FileDescriptor const* descriptor)
 
 Rate frameRateOf(MaterialPackage const& package)
 {
-    constexpr int HIGHEST_FRAME_RATE = 1000;
     auto const descriptors = descriptorsOf(package);
     Rate rate = 25;
     for (TimelineTrack const* const track : essenceTracksOf(package)) {
-        if (!track->trackID() || !track->editRate() || track->editRate()->value() > HIGHEST_FRAME_RATE)
+        if (!track->trackID() || !track->editRate() || countsSamples(Seconds(track->editRate()->value())))
             continue;
         rate = track->editRate()->value();
         auto const descriptor = descriptors.find(track->trackID()->value());
@@ -121,7 +120,7 @@ void Playback::seek()
 /// key frame that is displayed too late.
 void Playback::findDecodingStart()
 {
-    // Some pictures are shorter than a frame of compressed sound, which then comes with the one before.
+    // A frame of compressed sound that lasts longer than a picture may be stored with the picture before.
     constexpr int SOUND_FRAMES_PER_SECOND = 41;
     bool const hasCompressedSound = std::any_of(
         descriptors_.begin(), descriptors_.end(), [](auto const& track) { return isCompressedSound(track.second); });

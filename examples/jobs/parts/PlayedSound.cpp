@@ -18,8 +18,6 @@ using Unit = MXFIO::EssenceReader::ElementEditUnit;
 
 namespace {
 
-constexpr int HIGHEST_FRAME_RATE = 1000; // Tracks with a higher edit rate count samples.
-
 long long roundedDown(Seconds const& number)
 {
     return number.numerator() / number.denominator() - (number.numerator() % number.denominator() < 0);
@@ -114,7 +112,7 @@ PlayedTime::PlayedTime(
     TimelineTrack const& track, FileDescriptor const* descriptor, Seconds const& start, Seconds const& end)
     : editRate_(track.editRate()->value()),
       sourceEditRate_(sourceEditRateOf(track)),
-      isClip_(sourceEditRate_ > HIGHEST_FRAME_RATE || // Some clips have the label of frame wrapping.
+      isClip_(countsSamples(sourceEditRate_) || // Some clips have the label of frame wrapping.
               containerInfoOf(descriptor).wrapKind == GenericContainer::RP224UniversalLabels::WRAP_CLIP),
       start_(start),
       duration_(end < 0 ? Seconds(1LL << 40) : end - start)
@@ -125,7 +123,7 @@ void PlayedTime::seek(Seconds const& time)
 {
     // The reader goes to the nearest sample of a clip. Otherwise it goes back to the start of an edit unit, first on
     // the track of the programme and then on that of the file.
-    Seconds const tolerance = isClip_ && editRate_ > HIGHEST_FRAME_RATE ? Seconds(1, 2) : 0;
+    Seconds const tolerance = isClip_ && countsSamples(editRate_) ? Seconds(1, 2) : 0;
     Seconds place = Seconds(roundedDown(time * editRate_ + tolerance)) / editRate_;
     if (!isClip_)
         place = Seconds(roundedDown(place * sourceEditRate_)) / sourceEditRate_;

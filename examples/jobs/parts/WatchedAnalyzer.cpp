@@ -205,7 +205,7 @@ long long WatchedAnalyzer::editUnit() const
     Seconds const rate(editRate());
     if (samplingRate() == 0)
         return wholePart(seconds_ * rate);
-    return roundedUp((seconds_ + 1 / samplingRate()) * rate) - 1; // PCM may end less than a sample before one.
+    return roundedUp((seconds_ + 1 / samplingRate()) * rate) - 1; // PCM may end less than a sample early.
 }
 
 bool WatchedAnalyzer::isANCOrVBI() const
