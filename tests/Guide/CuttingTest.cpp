@@ -417,6 +417,25 @@ TEST_F(Cutting, KeepsDataInStepAndAddsNewTracks)
                             HasSubstr("do not play")));
 }
 
+/// The pictures of DV share their packets with the sound, whose track may come first.
+TEST_F(Cutting, FillsUpNewTracksBesideDV)
+{
+    std::wstring const stream = ffmpeg(
+        "-f lavfi -i testsrc=s=720x576:r=25 -f lavfi -i sine=r=48000 -t 0.2 -pix_fmt yuv420p -ac 2", folder_ / L"x.dv");
+    std::wstring const film = wrap({Jobs::analyzerOf(L"dv", Jobs::openFile(stream.c_str()), 0)});
+    static_cast<void>(Jobs::edit(film.c_str(), dictionary_, [](Jobs::HeaderMetadata const& metadata) {
+        auto& programme = Jobs::materialPackageOf(metadata.get());
+        Track const* const pictures = Jobs::essenceTracksOf(programme).front();
+        unsigned int place = 0;
+        while (programme.track(place) != pictures)
+            ++place;
+        programme.removeTrack(place);
+        programme.addTrack(programme.tracksCount(), pictures);
+    }));
+    std::wstring const output = cut(film, {{1, 3}}, {.newTracks = {numberedPackets(101, 2)}});
+    EXPECT_THAT(linesOf(soundOf(output, 1)), ElementsAre(101, 102, 0));
+}
+
 TEST_F(Cutting, TakesOtherSourcesAndKeepsDocuments)
 {
     std::wstring const stream = dataFile(L"mpeg2-open-gop.m2v");
