@@ -15,11 +15,32 @@ using namespace Quorvel;
 using namespace Quorvel::Metadata::Structural;
 namespace fs = std::filesystem;
 
+namespace {
+
+/// Brings the tracks with pictures to the front. Of tracks that share their packets, such as the pictures and the sound
+/// of DV, the reader names only the first.
+MaterialPackage& withPicturesFirst(MaterialPackage& package)
+{
+    auto const descriptors = descriptorsOf(package);
+    unsigned int place = 0;
+    for (unsigned int i = 0; i < package.tracksCount(); ++i) {
+        Track const* const track = package.track(i);
+        auto const found = descriptors.find(track && track->trackID() ? track->trackID()->value() : 0);
+        if (found == descriptors.end() || !dynamic_cast<GenericPictureEssenceDescriptor const*>(found->second))
+            continue;
+        package.removeTrack(i);
+        package.addTrack(place++, track);
+    }
+    return package;
+}
+
+} // namespace
+
 Clip::Clip(DataIO::RandomAccessDataSource& source, Dictionary const& dictionary)
     : reader(source, dictionary, MAXIMUM_TO_SKIP, MXFIO::Partition::DEFAULT_FLAGS),
       partition(*reader.backwardFirstPartitionWithFinalMetadata()),
       metadata(partition.metadata()),
-      package(materialPackageOf(metadata.get())),
+      package(withPicturesFirst(materialPackageOf(metadata.get()))),
       essence(reader, *findPreface(*metadata), package, false, /*scanContainerSize*/ false,
           Templates::SharedPtr<MXFIO::ContentStorageProfile>(new EditorProfile))
 {

@@ -99,6 +99,17 @@ void countSamples(Jobs::HeaderMetadata const& metadata)
     track.sequence()->structuralComponent(0)->duration(&duration);
 }
 
+/// Brings the last track of the programme to the front.
+void putSoundFirst(Jobs::HeaderMetadata const& metadata)
+{
+    MaterialPackage& programme = Jobs::materialPackageOf(metadata.get());
+    Track const* const sound = Jobs::essenceTracksOf(programme).back();
+    for (unsigned int i = 0; i < programme.tracksCount(); ++i)
+        if (programme.track(i) == sound)
+            programme.removeTrack(i);
+    programme.addTrack(0, sound);
+}
+
 /// Cuts a file short. A note tells of that, and nothing comes that is not whole.
 void expectWholeSamplesOfItsStart(std::wstring const& file, std::string const& samples, std::size_t sampleSize)
 {
@@ -150,16 +161,19 @@ TEST(Playing, CutsSoundToTheVerySample)
              folder / L"d10.mxf"),
             L"d10.mxf", 8},
         {folder / L"dv.mxf", L"x.dv", 4},
+        {folder / L"sound-first.mxf", L"x.dv", 4},
     };
     std::filesystem::copy_file(rows[1].file, rows[2].file);
     EXPECT_THAT(Jobs::edit(rows[2].file.c_str(), dictionary(), countSamples), IsEmpty());
+    std::filesystem::copy_file(rows[5].file, rows[6].file);
+    EXPECT_THAT(Jobs::edit(rows[6].file.c_str(), dictionary(), putSoundFirst), IsEmpty());
     std::string inputs, outputs;
     for (int i = 0; auto const& [file, original, sampleSize] : rows) {
         inputs += " -i " + shellWord(folder / original);
         outputs += " -map " + std::to_string(i++) + ":a -f " + (sampleSize == 3 ? "s24le " : "s16le ") +
                    shellWord(folder / (original + L".pcm"));
     }
-    outputOf("ffmpeg -v error" + inputs + outputs);
+    outputOf("ffmpeg -v error -y" + inputs + outputs);
     for (auto const& [file, original, sampleSize] : rows) {
         std::string const samples = readString(folder / (original + L".pcm"));
         for (int const start : {0, 1, 1601, 1602, 24'000, 47'000}) {
