@@ -312,13 +312,24 @@ struct WrittenFile {
     GenericPackage const& essence;
 };
 
+/// Returns how long a track should last. Sound in a file of its own may have ended before the pictures.
+Seconds durationOf(WatchedAnalyzer& track, WrittenFile const& file, std::vector<WatchedAnalyzer*> const& pictures)
+{
+    Seconds duration = packageDurationInSeconds(file.essence);
+    for (WatchedAnalyzer const* const other : pictures)
+        if (!hasPictures(track))
+            duration = std::max(duration, other->essenceSeconds());
+    return duration;
+}
+
 /// Throws when pictures are missing in a file, and tells of all else that differs from the input.
-Notes compare(WatchedAnalyzer& track, std::string const& name, WrittenFile const& file, WrapOptions const& options)
+Notes compare(WatchedAnalyzer& track, std::string const& name, MaterialPackage const& programme,
+    Seconds const& duration, WrapOptions const& options)
 {
     Notes notes = compareStart(
-        name, track.timeOfDay(), startTimecode(file.programme), getTimecodeTrack(file.programme)->editRate()->value());
+        name, track.timeOfDay(), startTimecode(programme), getTimecodeTrack(programme)->editRate()->value());
     Seconds const editUnit = 1 / Seconds(options.rate);
-    Seconds const missing = packageDurationInSeconds(file.essence) - track.essenceSeconds();
+    Seconds const missing = duration - track.essenceSeconds();
     bool const goesOn = track.hadMore() || -missing >= editUnit;
     if (hasPictures(track) && (goesOn || missing >= editUnit))
         throw std::runtime_error(name + " has not arrived as a whole.");
@@ -339,7 +350,8 @@ Notes compare(Tracks const& tracks, std::vector<WrittenFile> const& files, WrapO
 {
     Notes notes;
     for (std::size_t i = 0; i < tracks.watched.size(); ++i)
-        notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), files[i], options));
+        notes.append(compare(*tracks.watched[i], "Track " + std::to_string(i + 1), files[i].programme,
+            durationOf(*tracks.watched[i], files[i], tracks.leading), options));
     if (!options.keepsTimecodeJumps)
         notes.append(dynamic_cast<WatchedAnalyzer&>(timecodeSourceOf(tracks.analyzers)).timecodeNotes());
     return notes;

@@ -1,4 +1,5 @@
 #include "Converting.h"
+#include "Checking.h"
 
 #include <Quorvel/Metadata/Structural/PackageFunctions.h>
 #include <Quorvel/Utils/Text.h>
@@ -153,6 +154,17 @@ TEST_F(Converting, FillsUpSoundOf8BitsWithItsOwnSilence)
     OpenFile const file(L"sound.mxf");
     std::string const samples = joinedBytes(tracksOf(*file.essence()).at(0));
     EXPECT_TRUE(samples.substr(1920) == std::string(2 * 1920, '\x80'));
+}
+
+/// Nothing can follow it there, and the file must not claim more than it has.
+TEST_F(Converting, LetsAClipOfCompressedSoundEndBeforeItsPictures)
+{
+    ffmpeg("-f lavfi -i sine=r=48000:d=0.2 " + pictures(50) + "-c:v mpeg2video pictures.m2v -c:a mp2", L"sound.mp2");
+    auto const notes = wrapAsOPAtom(
+        {{L"m2v", openFile(L"pictures.m2v"), L"pictures.mxf"}, {L"mp2", openFile(L"sound.mp2"), L"sound.mxf"}}, {}, 25,
+        dictionary);
+    EXPECT_THAT(notes, ElementsAre(testing::MatchesRegex("Track 2 ends 1.7. s before the file.")));
+    EXPECT_THAT(Jobs::faultsOf(L"sound.mxf", dictionary), IsEmpty());
 }
 
 TEST_F(Converting, JoinsPicturesOnlyWhenAllAreThereAndAlike)

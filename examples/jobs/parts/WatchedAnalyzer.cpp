@@ -118,7 +118,7 @@ bool WatchedAnalyzer::nextEditUnit(EditUnit& unit)
         bytes_ += size + unit.skippedByteCount;
         largestEditUnit_ = std::max(largestEditUnit_, size);
         essenceSeconds_ = essenceSeconds_ + Seconds(unit.duration);
-    } else if (othersGoOn()) {
+    } else if (isToBeFilled()) {
         fill(unit);
     } else {
         return false;
@@ -151,7 +151,7 @@ Notes WatchedAnalyzer::timecodeNotes() const
 
 bool WatchedAnalyzer::done()
 {
-    return watch([&] { return analyzer_->done(); }) && !othersGoOn();
+    return watch([&] { return analyzer_->done(); }) && !isToBeFilled();
 }
 
 bool WatchedAnalyzer::finalize()
@@ -173,8 +173,13 @@ bool WatchedAnalyzer::setMetadata(
     return isDescribed;
 }
 
-bool WatchedAnalyzer::othersGoOn()
+/// Tells whether silence or empty elements follow. Compressed sound gets empty elements in content packages, but a clip
+/// of it has no place for them.
+bool WatchedAnalyzer::isToBeFilled()
 {
+    using Labels = GenericContainer::RP224UniversalLabels;
+    if (!canBeFilled() && Labels::essenceContainerInfo(universalLabel()).wrapKind == Labels::WRAP_CLIP)
+        return false;
     return std::any_of(others_.begin(), others_.end(), [this](WatchedAnalyzer* other) {
         return other->essenceSeconds_ > seconds_ || !other->watch([&] { return other->analyzer_->done(); });
     });

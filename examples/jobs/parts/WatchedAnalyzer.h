@@ -100,7 +100,7 @@ public:
 private:
     template <typename Operation>
     bool watch(Operation operation);
-    bool othersGoOn();
+    bool isToBeFilled();
     bool isANCOrVBI() const;
     void followTimecode(Quorvel::Utils::TimeCode const& timecode);
     Seconds samplingRate() const;
