@@ -77,7 +77,7 @@ TimeStamp clockOf(std::uint8_t const* pack)
     std::uint64_t bits = std::uint64_t{pack[0]} << 32 | ByteCoders::loadBigEndian<std::uint32_t>(pack + 1);
     bool const isMPEG1 = pack[0] >> 4 == 0b0010;
     if (isMPEG1)
-        bits <<= 2; // MPEG-2 has two marker bits in place of four.
+        bits <<= 2; // Four bits stand in front of the clock there, and two in MPEG-2.
     return (bits >> 35 & 0x7) << 30 | (bits >> 19 & 0x7FFF) << 15 | (bits >> 3 & 0x7FFF);
 }
 
