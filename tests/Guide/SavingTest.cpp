@@ -215,6 +215,8 @@ TEST_F(Saving, SavesNothingOfADamagedFile)
             [&](Bytes& bytes) { bytes.erase(key(bytes, 300'000), key(bytes, 300'000) + 20 + 3840); }},
         {"a wrong key", L"op1a-mpeg2-pcm.mxf", [&](Bytes& bytes) { key(bytes, 300'000)[10] = 2; }},
         {"a wrong key of a clip", L"opatom-pcm.mxf", [&](Bytes& bytes) { key(bytes, 0)[10] = 2; }},
+        {"a hole in a clip, whose last bytes are those of the footer", L"opatom-pcm.mxf",
+            [](Bytes& bytes) { bytes.erase(bytes.begin() + 20'000, bytes.begin() + 21'255); }},
     };
     for (auto const& [damage, name, apply] : rows) {
         Bytes bytes = readFile(dataFile(name));

@@ -170,7 +170,7 @@ void CheckedStream::checkPacket(KLV::Packet& packet, std::uint64_t start)
     if (!Packs::isRandomIndexPack(packet.key()))
         return;
     hasRandomIndex_ = true;
-    if (!hasWholeContent(start))
+    if (!hasWholeContent(start) || (isFooterPromised_ && !hasFooter_))
         faults_.push_back(sentence("Something is missing before", start));
     if (!lists(Packs::RandomIndexPack(packet), partitions_))
         indexFaults_.push_back(sentence("The random index pack is damaged at", start));
@@ -184,6 +184,7 @@ void CheckedStream::checkPartition(KLV::Packet& packet, std::uint64_t start)
     if (partitions_.front() != start)
         partitions_.push_back(start);
     hasFooter_ = pack.partitionKind() == Packs::PartitionPack::FOOTER_PARTITION;
+    isFooterPromised_ = isFooterPromised_ || pack.footerPartition() > 0;
     contentStart_ = 0;
     contentSize_ = Templates::saturatingSum(pack.headerByteCount(), pack.indexByteCount());
 }

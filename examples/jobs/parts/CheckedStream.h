@@ -57,6 +57,7 @@ private:
     std::uint64_t contentStart_ = 0; // The first packet behind the last partition pack starts here, if it has come.
     std::uint64_t contentSize_ = 0;  // The header metadata and the index there have so many bytes.
     bool hasFooter_ = false;
+    bool isFooterPromised_ = false; // by a partition pack that tells its place
     bool hasRandomIndex_ = false;
     bool hasGivenUp_ = false;
 };
