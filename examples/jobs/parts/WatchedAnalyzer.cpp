@@ -177,8 +177,8 @@ bool WatchedAnalyzer::setMetadata(
 /// of it has no place for them.
 bool WatchedAnalyzer::isToBeFilled()
 {
-    using Labels = GenericContainer::RP224UniversalLabels;
-    if (!canBeFilled() && Labels::essenceContainerInfo(universalLabel()).wrapKind == Labels::WRAP_CLIP)
+    bool const isClip = containerInfoOf(descriptor_).wrapKind == GenericContainer::RP224UniversalLabels::WRAP_CLIP;
+    if (isClip && !canBeFilled())
         return false;
     return std::any_of(others_.begin(), others_.end(), [this](WatchedAnalyzer* other) {
         return other->essenceSeconds_ > seconds_ || !other->watch([&] { return other->analyzer_->done(); });
