@@ -10,6 +10,7 @@
 #include <Quorvel/Utils/Text.h>
 
 #include <algorithm>
+#include <deque>
 #include <filesystem>
 #include <optional>
 #include <stdexcept>
@@ -27,6 +28,15 @@ constexpr char const* NO_PICTURES = "The stream has no pictures with time stamps
 constexpr char const* PICTURES_ARE_MISSING = "pictures are missing";
 
 class Part;
+
+/// The essence of a recording.
+struct Recording {
+    explicit Recording(OpenedStreams const& opened) : opened(opened), pictures(opened.streams[0]) {}
+
+    OpenedStreams const& opened;
+    TimedPictures pictures;
+    std::deque<TimedSound> sounds; // as far as parts have asked for them
+};
 
 /// A track of a part, which is made while it is read.
 class PartTrack : public PulledSource {
@@ -153,15 +163,17 @@ private:
 class Part {
 public:
     /// Begins with the next GOP. With `isWhole` it throws unless all essence belongs to it.
-    Part(TimedPictures& pictures, std::vector<TimedSound>& sounds, bool isWhole)
-        : pictures_(pictures),
+    Part(Recording& recording, bool isWhole)
+        : recording_(recording),
+          pictures_(recording.pictures),
           pictureTrack_(new PictureTrack(*this)),
-          sounds_(sounds.begin(), sounds.end()),
+          sounds_(recording.sounds.begin(), recording.sounds.end()),
           isWhole_(isWhole)
     {
         while (GOP const* const gop = pictures_.next()) {
-            // The last GOP is kept in any case, if only without sound.
-            if (gop->start && (startSound(*gop->start) || !pictures_.next(1))) {
+            addNewSounds();
+            // The last GOP is kept in any case, if only without sound, and so are all where sounds come and go.
+            if (gop->start && (startSound(*gop->start) || recording.opened.hasChanged || !pictures_.next(1))) {
                 start_ = *gop->start;
                 format_ = gop->format;
                 addGOP();
@@ -192,6 +204,7 @@ public:
     void grow()
     {
         GOP const* const next = pictures_.next();
+        addNewSounds();
         bool soundGoesOn = true;
         for (SoundTrack& sound : sounds_)
             soundGoesOn &= sound.growTo(end());
@@ -245,6 +258,14 @@ private:
         return rest;
     }
 
+    /// Adds the sounds that have been announced since the last call.
+    void addNewSounds()
+    {
+        std::vector<ElementaryStream> const& streams = recording_.opened.streams;
+        while (sounds_.size() + 1 < streams.size())
+            sounds_.emplace_back(recording_.sounds.emplace_back(streams[sounds_.size() + 1]));
+    }
+
     bool startSound(TimeStamp time)
     {
         bool isInStep = true;
@@ -276,6 +297,7 @@ private:
         return soundGoesOn ? "" : "the sound changes or begins anew";
     }
 
+    Recording& recording_;
     TimedPictures& pictures_;
     SharedPtr<PictureTrack> const pictureTrack_;
     std::vector<SoundTrack> sounds_;
@@ -332,6 +354,8 @@ public:
             noteOnce(note);
         int const countBefore = count_;
         Notes leftOut = opened.streams.empty() ? Notes() : writeParts(opened);
+        for (std::string const& note : opened.leftOut) // Other streams may have begun meanwhile.
+            noteOnce(note);
         if (leftOut.empty() && count_ == countBefore)
             leftOut.push_back("A recording without pictures that can be wrapped was left out.");
         for (std::string const& note : leftOut)
@@ -352,10 +376,9 @@ private:
     /// Returns what is left out behind the last file.
     Notes writeParts(OpenedStreams const& opened)
     {
-        TimedPictures pictures(opened.streams[0]);
-        std::vector<TimedSound> sounds(opened.streams.begin() + 1, opened.streams.end());
+        Recording recording(opened);
         for (int partsOutOfTime = 0;;) {
-            Part part(pictures, sounds, /*isWhole*/ false);
+            Part part(recording, /*isWhole*/ false);
             if (part.isEmpty())
                 return part.leftOut();
             write(part);
@@ -402,7 +425,7 @@ Notes writeFiles(Recordings const& next, std::wstring const& folder, Dictionary 
 {
     Folder files(folder, dictionary, options.wrapping);
     std::set<int> missing = options.streams;
-    while (auto const opened = next()) {
+    while (OpenedStreams const* const opened = next()) {
         files.write(*opened);
         for (ElementaryStream const& stream : opened->streams)
             missing.erase(stream.id);
@@ -430,14 +453,13 @@ Notes wrapProgramStream(
     wchar_t const* path, wchar_t const* output, Dictionary const& dictionary, DemultiplexingOptions const& options)
 {
     Recordings const next = recordingsOfProgramStream(openerOf(path), options.streams);
-    auto const opened = next();
+    OpenedStreams const* const opened = next();
     if (next())
         throw std::runtime_error("The stream has several recordings. `splitProgramStream` writes a file of each.");
     if (opened->streams.empty())
         throw std::runtime_error(NO_PICTURES);
-    TimedPictures pictures(opened->streams[0]);
-    std::vector<TimedSound> sounds(opened->streams.begin() + 1, opened->streams.end());
-    Part part(pictures, sounds, /*isWhole*/ true);
+    Recording recording(*opened);
+    Part part(recording, /*isWhole*/ true);
     if (part.isEmpty())
         throw std::runtime_error(NO_PICTURES);
     Notes notes = opened->leftOut;

@@ -17,9 +17,10 @@ struct DemultiplexingOptions {
     std::set<int> streams = {};
 };
 
-/// Writes 0.mxf, 1.mxf and so on into a new folder. A file ends where packets were lost, another recording begins or
-/// the pictures change their format, and the next one starts with the next group of pictures. Another recording begins
-/// where the clock of the program goes back, or the tables announce other pictures or sound.
+/// Writes 0.mxf, 1.mxf and so on into a new folder. A file ends where packets were lost, another recording begins, the
+/// pictures change their format or another sound begins, and the next one starts with the next group of pictures.
+/// Another recording begins where the clock of the program goes back, or the tables announce other pictures or another
+/// coding of a stream.
 ///
 /// The files have their names from the start, so that players can follow them. What has been written stays after a
 /// failure too, and the last file then reads like a recording that was never finished. A live source waits until it has

@@ -25,7 +25,7 @@ using Change = std::function<void(HeaderMetadata const&)>;
 /// changes that leave a required property empty or give pictures an impossible shape.
 ///
 /// Until all is written, FILE.undo beside the file has its old bytes. When the process or the disk fails in between,
-/// the next edit or copy puts them back first. A file takes one edit at a time.
+/// the next edit or copy puts them back first. So a file takes one edit or copy at a time.
 Notes edit(wchar_t const* path, Dictionary const& dictionary, Change const& change);
 
 /// Lets a change name the application in the file, and mark what has changed with its date and author. Each time takes

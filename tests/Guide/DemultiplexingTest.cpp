@@ -20,7 +20,7 @@
 namespace Quorvel::Tests {
 namespace {
 
-using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
+using testing::Contains, testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
 using Tracks = std::vector<std::string>;
 
 constexpr std::size_t PACKET_SIZE = 188;
@@ -208,13 +208,15 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
     std::string const coding = " -c:v mpeg2video -g 100 -bf 2 -c:a mp2 "; // Each has a single group of pictures.
     std::string const twoPrograms = " -map 0 -map 1 -map 0" + coding + "-program st=0:st=1 -program st=2:st=1 ";
     std::wstring const narrow = folder_ / L"narrow.vob", wide = folder_ / L"wide.vob", first = folder_ / L"first.ts",
-                       silent = folder_ / L"silent.ts", brief = folder_ / L"brief.ts", one = folder_ / L"one.ts";
-    std::wstring const second =
-        ffmpeg("-f lavfi -i testsrc2=s=352x288:r=25:d=2 -f lavfi -i anoisesrc=r=48000:d=2" + coding + "-aspect 4:3 " +
-                   shellWord(narrow) + coding + "-aspect 16:9 " + shellWord(wide) + coding + shellWord(first) + coding +
-                   "-an " + shellWord(silent) + coding + "-pat_period 9 " + shellWord(brief) + twoPrograms +
-                   shellWord(one) + twoPrograms + "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
-            folder_ / L"second.ts");
+                       silent = folder_ / L"silent.ts", brief = folder_ / L"brief.ts", one = folder_ / L"one.ts",
+                       later = folder_ / L"later.ts", last = folder_ / L"last.ts";
+    std::wstring const second = ffmpeg(
+        "-f lavfi -i testsrc2=s=352x288:r=25:d=2 -f lavfi -i anoisesrc=r=48000:d=2" + coding + "-aspect 4:3 " +
+            shellWord(narrow) + coding + "-aspect 16:9 " + shellWord(wide) + coding + shellWord(first) + coding +
+            "-an " + shellWord(silent) + coding + "-t 1.2 -c:a aac -output_ts_offset 2 " + shellWord(later) + coding +
+            "-an -output_ts_offset 3.2 " + shellWord(last) + coding + "-pat_period 9 " + shellWord(brief) +
+            twoPrograms + shellWord(one) + twoPrograms + "-mpegts_start_pid 0x200 -mpegts_pmt_start_pid 0x1100",
+        folder_ / L"second.ts");
     EXPECT_EQ(wrapParts(readString(one)).at(0).size(), 2U) << "The second program has the same sound.";
     removePackets(one, 0x1001); // These are the tables of programs that were not recorded.
     removePackets(second, 0x1101);
@@ -226,6 +228,7 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
         {"the same program stream twice", {narrow, narrow}},
         {"one without sound between two others", {first, silent, first}},
         {"one with other PIDs between two with the same", {first, second, first}},
+        {"some with other sound and a clock that goes on", {first, later, last}},
         {"some with a single table", {brief, brief, second}},
         {"one program of several", {one, second}},
     };
@@ -256,6 +259,71 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
     Jobs::Dictionary const& dictionary = dictionary_;
     Jobs::Notes const notes = Jobs::wrapTransportStream(Jobs::openFile(input), folder, dictionary);
     EXPECT_THAT(notes, IsEmpty());
+}
+
+TEST_F(Demultiplexing, LosesNoPicturesWhenTheTablesChange)
+{
+    auto const isTable = [](std::string const& packets, std::size_t at) {
+        return packets.compare(at + 1, 2, std::string("\x50\0", 2)) == 0;
+    };
+    auto const tableOf = [&](std::wstring const& file) {
+        std::string const packets = readString(file);
+        std::size_t at = 0;
+        while (!isTable(packets, at))
+            at += PACKET_SIZE;
+        return packets.substr(at + 4, PACKET_SIZE - 4);
+    };
+    // Each digit is a part of the stream, which gets the table where it is 1.
+    auto const withTable = [&](std::string stream, std::string const& table, std::string const& places) {
+        for (std::size_t at = 0; at < stream.size(); at += PACKET_SIZE)
+            if (isTable(stream, at) && places[at * places.size() / stream.size()] == '1')
+                stream.replace(at + 4, table.size(), table);
+        return stream;
+    };
+
+    std::wstring const none = folder_ / L"none.ts", one = folder_ / L"one.ts", late = folder_ / L"late.ts";
+    std::string const coding = " -c:v mpeg2video -g 25 -bf 2 -c:a mp2 ";
+    std::string const two = readString(
+        ffmpeg("-f lavfi -i testsrc2=s=176x144:r=25:d=4 -f lavfi -i anoisesrc=r=48000:d=4 -itsoffset 1.4 -f lavfi -i "
+               "anoisesrc=d=2 -itsoffset 2.5 -f lavfi -i anoisesrc=d=1 -map 0" +
+                   coding + shellWord(none) + " -map 0 -map 1" + coding + shellWord(one) + " -map 0 -map 2 -map 3" +
+                   coding + "-c:a aac " + shellWord(late) + " -map 0 -map 1 -map 1" + coding,
+            folder_ / L"two.ts"));
+    std::string damaged = tableOf(one);
+    damaged[13] ^= 0x10; // This is the type of the pictures.
+    std::string otherKind = damaged;
+    otherKind.replace(1, 1, "\xC0").replace(23, 4, "\x38\x39\x84\x52"); // These are the table_id and the CRC.
+
+    struct {
+        char const* label;
+        std::string stream;
+        std::vector<std::size_t> trackCounts; // of each file
+    } const rows[] = {
+        {"a sound ends", withTable(two, tableOf(one), "001"), {3}},
+        {"a sound begins", withTable(two, tableOf(one), "110"), {2, 3}},
+        {"a sound comes and goes", withTable(two, tableOf(one), "0101010"), {3}},
+        {"two sounds begin one after the other", withTable(readString(late), tableOf(none), "1000"), {1, 2, 3}},
+        {"a section is no table of streams", withTable(two, otherKind, "01"), {3}},
+        {"a table is damaged", withTable(two, damaged, "01"), {3}},
+    };
+    std::string const pictures = wrapParts(two).at(0).at(0);
+    for (auto const& [label, stream, trackCounts] : rows) {
+        SCOPED_TRACE(label);
+        std::string found;
+        std::vector<std::size_t> foundCounts;
+        for (Tracks const& tracks : wrapParts(stream)) {
+            found += tracks.at(0);
+            foundCounts.push_back(tracks.size());
+        }
+        EXPECT_EQ(foundCounts, trackCounts);
+        EXPECT_TRUE(found == pictures);
+    }
+
+    EXPECT_THAT(wrapParts(rows[0].stream).at(0).at(2), EndsWith(std::string(500, '\0')))
+        << "The PID may have the sound of another program by then.";
+    std::string const cut = two.substr(two.size() / PACKET_SIZE / 3 * PACKET_SIZE);
+    EXPECT_THAT(wrapParts(withTable(cut, tableOf(one), "1000000000")), ElementsAre(SizeIs(3)))
+        << "The sound is announced in front of the first group of pictures.";
 }
 
 TEST_F(Demultiplexing, KeepsProgramStreamsInStepThatHaveLostPackets)
@@ -310,7 +378,7 @@ TEST_F(Demultiplexing, KeepsInOneFileWhatIsHalfAFrameLate)
     std::string clocks = readString(even);
     for (std::size_t at = 0; at < clocks.size(); at += PACKET_SIZE)
         if (clocks.compare(at + 1, 2, std::string("\x50\0", 2)) == 0) // This table names the PID of the clock.
-            clocks.replace(at + 13, 2, "\xE1\xF0");
+            clocks.replace(at + 13, 2, "\xE1\xF0").replace(at + 22, 4, "\xAB\xC3\x27\x4A"); // That is the CRC.
     for (char const time : {5, 4, 3, 2, 1})
         clocks += std::string("\x47\x01\xF0\x20\xB7\x10", 6) + time + std::string(181, '\0');
     EXPECT_EQ(wrapParts(clocks).size(), 1U) << "A clock that only goes back comes to an end, too.";

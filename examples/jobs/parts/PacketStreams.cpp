@@ -30,6 +30,12 @@ bool RecordingClock::hasGoneBack(TimeStamp time)
     return isBefore(first, last) && isBefore(time, last) && !isLastDamaged;
 }
 
+bool RecordingClock::hasJumped() const
+{
+    Seconds const step = readings_.size() < 2 ? 0 : secondsBetween(readings_.end()[-2], readings_.back());
+    return step < 0 || step > 1;
+}
+
 std::vector<StreamPiece::Stamp> StreamPiece::takeStamps(std::uint64_t end)
 {
     auto const next =

@@ -9,7 +9,6 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,6 +28,8 @@ public:
     /// Takes the next reading. Returns true when the one before it was the first of another recording. A single one
     /// that is damaged tells nothing.
     bool hasGoneBack(TimeStamp time);
+    /// Tells whether the last reading is out of step with the one before it.
+    bool hasJumped() const;
 
 private:
     std::deque<TimeStamp> readings_; // the last ones
@@ -62,14 +63,16 @@ struct ElementaryStream {
     std::function<Quorvel::Templates::SharedPtr<StreamPiece>()> nextPiece = nullptr;
 };
 
-/// The streams of a recording that can be wrapped, with its pictures first. There are none without pictures.
+/// The streams of a recording that can be wrapped, with its pictures first. There are none without pictures. While a
+/// transport stream is read, sound that begins later comes behind them.
 struct OpenedStreams {
     std::vector<ElementaryStream> streams;
     Notes leftOut;
+    bool hasChanged = false; // Other sound has been announced since the start.
 };
 
-/// Opens the next recording, or returns nothing at the end. The one before must have been read.
-using Recordings = std::function<std::optional<OpenedStreams>()>;
+/// Opens the next recording, or returns null at the end. The one before must have been read, and may be gone.
+using Recordings = std::function<OpenedStreams const*()>;
 
 bool isPicture(std::wstring const& kind);
 

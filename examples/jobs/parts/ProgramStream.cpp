@@ -199,13 +199,7 @@ Recordings recordingsOfProgramStream(Opener const& open, std::set<int> const& wa
     for (Opener const& recording : recordingsIn(open))
         recordings.push_back(openRecording(recording, wanted));
     checkSound(recordings);
-    return [=]() mutable -> std::optional<OpenedStreams> {
-        if (recordings.empty())
-            return std::nullopt;
-        OpenedStreams next = std::move(recordings.front());
-        recordings.pop_front();
-        return next;
-    };
+    return [=, next = std::size_t{0}]() mutable { return next < recordings.size() ? &recordings[next++] : nullptr; };
 }
 
 } // namespace Jobs

@@ -27,6 +27,19 @@ constexpr int ENOUGH_TABLES = 5;
 
 int pidAt(std::uint8_t const* bytes) { return loadBigEndian<std::uint16_t>(bytes) & 0x1FFF; }
 
+/// Returns the CRC of ISO/IEC 13818-1. That of a whole section, with the one at its end, is 0.
+std::uint32_t crcOf(std::uint8_t const* bytes, std::size_t size)
+{
+    constexpr std::uint32_t POLYNOMIAL = 0x04C11DB7;
+    std::uint32_t crc = 0xFFFFFFFF;
+    for (std::size_t i = 0; i < size; ++i) {
+        crc ^= std::uint32_t{bytes[i]} << 24;
+        for (int bit = 0; bit < 8; ++bit)
+            crc = crc << 1 ^ (crc >> 31 ? POLYNOMIAL : 0);
+    }
+    return crc;
+}
+
 /// Takes the clock and the payload out of the bytes of a packet.
 void readBody(TransportPacket& packet, std::unique_ptr<Slice> bytes)
 {
@@ -172,17 +185,18 @@ std::map<int, ProgramTables::Stream> ProgramTables::streams() const
     return streams;
 }
 
-/// Reads the sections that have come as a whole, and removes them.
+/// Reads the sections that have come as a whole, and removes them. Others than those of the table may share its PID.
 void ProgramTables::readSections(int pid, std::string& bytes)
 {
     constexpr std::size_t LENGTH_END = 3, CRC_SIZE = 4, SMALLEST = 12;
+    int const table_id = pid == PAT_PID ? 0 : 2;
     while (bytes.size() >= SMALLEST) {
         auto const* const section = reinterpret_cast<std::uint8_t const*>(bytes.data());
         std::size_t const size = LENGTH_END + (loadBigEndian<std::uint16_t>(section + 1) & 0x0FFF);
         if (bytes.size() < size)
             return;
         bool const current_next_indicator = section[5] & 1;
-        if (current_next_indicator && size >= SMALLEST)
+        if (section[0] == table_id && current_next_indicator && size >= SMALLEST && crcOf(section, size) == 0)
             pid == PAT_PID ? readPrograms(section, size - CRC_SIZE) : readStreams(section, size - CRC_SIZE);
         bytes.erase(0, size);
     }

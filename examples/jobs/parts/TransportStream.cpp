@@ -5,6 +5,7 @@
 
 #include <Quorvel/Essence/MPEG/PESHeader.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
 #include <deque>
@@ -130,25 +131,31 @@ private:
 };
 
 /// Splits a transport stream into its recordings, and these into their streams. Another recording begins where the
-/// clock of the program goes back, or the tables announce other streams. Only the next clock tells that it did, so the
-/// packets behind a clock are held until then.
+/// clock of the program goes back, or the tables announce other pictures or another coding of a stream. Where they
+/// announce other sound, it does only if the clock jumps or pictures are missing as well. The next clock tells that, so
+/// the packets behind a clock are held until then.
 class TransportStream {
 public:
     TransportStream(Bytes const& source, std::set<int> const& wanted) : packets_(source), wanted_(wanted) {}
     TransportStream(TransportStream const&) = delete;
     TransportStream& operator=(TransportStream const&) = delete;
 
-    std::optional<OpenedStreams> openNext()
+    OpenedStreams const* openNext()
     {
         // Nobody has read what has no pictures, or comes before the first tables.
         while (joiners_.empty() && readOn()) {
         }
         if (!packets_.hasNext())
-            return std::nullopt;
+            return nullptr;
         clock_ = {};
+        newTables_.reset();
         joiners_.clear();
         hasEnded_ = false;
-        return openStreams();
+        program_ = picturesPID_ = -1;
+        announced_.clear();
+        opened_ = {};
+        openStreams();
+        return &opened_;
     }
 
 private:
@@ -170,34 +177,58 @@ private:
         return kinds;
     }
 
-    OpenedStreams openStreams()
+    /// Opens the streams that the tables now have, as far as they are not open yet.
+    void openStreams()
     {
-        program_ = picturesPID_ = -1;
-        announced_ = tables_.streams();
         kinds_ = kindsToWrap();
-        OpenedStreams opened;
+        auto const streams = tables_.streams();
+        announced_.insert(streams.begin(), streams.end());
         std::string leftOut;
-        for (auto const& [pid, stream] : announced_) {
-            if (kinds_->contains(pid))
-                opened.streams.push_back({pid, kinds_->at(pid)});
-            else
+        for (auto const& [pid, stream] : streams) {
+            if (!kinds_->contains(pid))
                 leftOut +=
                     (leftOut.empty() ? "" : ", ") + std::to_string(pid) + " of type " + std::to_string(stream.type);
+            else if (!joiners_.contains(pid))
+                opened_.streams.push_back({pid, kinds_->at(pid)});
         }
-        keepOnePicture(opened);
-        for (ElementaryStream& stream : opened.streams)
-            stream.nextPiece = [&joiner = joiners_.try_emplace(stream.id, [this] { return readOn(); }).first->second] {
-                return joiner.nextPiece();
-            };
-        if (!opened.streams.empty()) {
-            picturesPID_ = opened.streams[0].id;
+        keepOnePicture(opened_);
+        for (ElementaryStream& stream : opened_.streams) {
+            auto const readOnFor = [this, pid = stream.id] { return kinds_->contains(pid) && readOn(); };
+            PacketJoiner& joiner = joiners_.try_emplace(stream.id, readOnFor).first->second;
+            stream.nextPiece = [&joiner] { return joiner.nextPiece(); };
+        }
+        if (!opened_.streams.empty()) {
+            picturesPID_ = opened_.streams[0].id;
             program_ = announced_.at(picturesPID_).program;
         }
         announced_.try_emplace(tables_.clockPID(program_)); // The packets of the clock belong to the recording as well.
         if (!leftOut.empty())
-            opened.leftOut.push_back("The streams with these PIDs were left out: " + leftOut +
-                                     (opened.streams.size() == 1 ? ". So there is no sound." : "."));
-        return opened;
+            opened_.leftOut.push_back("The streams with these PIDs were left out: " + leftOut +
+                                      (opened_.streams.size() == 1 ? ". So there is no sound." : "."));
+    }
+
+    /// Tells whether the tables still have the pictures, and no stream in another coding.
+    bool canGoOn() const
+    {
+        auto const streams = tables_.streams();
+        auto const isCodedAsBefore = [&](ElementaryStream const& stream) {
+            auto const found = streams.find(stream.id);
+            return found == streams.end() || kindOf(found->second.type) == stream.kind;
+        };
+        return kindsToWrap().contains(picturesPID_) &&
+               std::all_of(opened_.streams.begin(), opened_.streams.end(), isCodedAsBefore);
+    }
+
+    /// Goes on with the sound that the tables now have.
+    void changeSound()
+    {
+        release(*newTables_);
+        newTables_.reset();
+        openStreams();
+        opened_.hasChanged = true;
+        for (auto& [pid, joiner] : joiners_)
+            if (!kinds_->contains(pid))
+                joiner.endPacket();
     }
 
     /// Reads another packet. Returns false at the end of the recording, and while much waits for a stream that is late.
@@ -212,16 +243,24 @@ private:
         if (!packet) {
             endBefore(held_.size());
         } else if (tables_.read(*packet)) {
-            if (tables_.areWhole() && kindsToWrap() != kinds_)
-                endBefore(jointBefore(*packet));
+            if (tables_.areWhole() && kindsToWrap() != kinds_) {
+                if (!newTables_)
+                    newTables_ = jointBefore(*packet);
+                if (!canGoOn())
+                    endBefore(*newTables_);
+            }
         } else if (hasClock(*packet) && clock_.hasGoneBack(*packet->clock)) {
             held_.push_back(std::move(*packet));
             endBefore(0);
+        } else if (hasClock(*packet) && newTables_ && (clock_.hasJumped() || isLossBehindTables(*packet))) {
+            held_.push_back(std::move(*packet));
+            endBefore(*newTables_);
         } else {
-            if (hasClock(*packet))
-                release(jointBefore(*packet));
-            if (held_.size() > MOST_HELD)
-                release(held_.size());
+            if (hasClock(*packet) || held_.size() > MOST_HELD) {
+                if (newTables_)
+                    changeSound();
+                release(hasClock(*packet) ? jointBefore(*packet) : held_.size());
+            }
             held_.push_back(std::move(*packet));
         }
         return !hasEnded_;
@@ -232,11 +271,19 @@ private:
         return packet.clock && packet.pid == tables_.clockPID(program_);
     }
 
+    bool isBehindLoss(TransportPacket const& packet) const { return packet.pid == picturesPID_ && packet.isBehindLoss; }
+
+    /// Tells whether pictures are missing between the new tables and this packet, which has the next clock.
+    bool isLossBehindTables(TransportPacket const& packet) const
+    {
+        return isBehindLoss(packet) || std::any_of(held_.begin() + *newTables_, held_.end(),
+                                           [this](TransportPacket const& each) { return isBehindLoss(each); });
+    }
+
     /// Returns the place in `held_` at which another recording begins if this packet has its first clock or table. That
     /// is where pictures were lost, or else behind the last packet of this recording.
     std::size_t jointBefore(TransportPacket const& packet) const
     {
-        auto const isBehindLoss = [this](auto const& each) { return each.pid == picturesPID_ && each.isBehindLoss; };
         std::size_t joint = held_.size();
         while (joint > 0 && !announced_.contains(held_[joint - 1].pid))
             --joint;
@@ -262,7 +309,8 @@ private:
     {
         for (; count > 0; --count) {
             TransportPacket& packet = held_.front();
-            if (auto const joiner = joiners_.find(packet.pid); joiner != joiners_.end() && packet.payload)
+            if (auto const joiner = joiners_.find(packet.pid);
+                joiner != joiners_.end() && packet.payload && kinds_->contains(packet.pid))
                 joiner->second.add(packet);
             held_.pop_front();
         }
@@ -274,12 +322,14 @@ private:
     std::deque<TransportPacket> held_; // These may belong to the next recording, which then begins with the first.
 
     // The recording:
+    OpenedStreams opened_;
     std::map<int, ProgramTables::Stream> announced_;
     std::optional<Kinds> kinds_; // of the streams to wrap, once the tables have come
     int program_ = -1;
     int picturesPID_ = -1;
     RecordingClock clock_;
-    std::map<int, PacketJoiner> joiners_; // by PID
+    std::optional<std::size_t> newTables_; // This is the place in `held_` at which others have come.
+    std::map<int, PacketJoiner> joiners_;  // by PID
     bool hasEnded_ = false;
 };
 
