@@ -78,15 +78,34 @@ private:
     std::map<std::string, std::string> streams_;
 };
 
+int pidAt(std::string const& stream, std::size_t at)
+{
+    return (stream[at + 1] & 0x1F) << 8 | static_cast<std::uint8_t>(stream[at + 2]);
+}
+
 /// Leaves out all packets of a PID.
 void removePackets(std::wstring const& file, int pid)
 {
     std::string const stream = readString(file);
     std::string rest;
     for (std::size_t at = 0; at < stream.size(); at += PACKET_SIZE)
-        if (pid != ((stream[at + 1] & 0x1F) << 8 | static_cast<std::uint8_t>(stream[at + 2])))
+        if (pid != pidAt(stream, at))
             rest += stream.substr(at, PACKET_SIZE);
     writeString(file, rest);
+}
+
+/// Leaves out the clock, and makes the CRC of all tables wrong.
+std::string withoutClockAndCRC(std::string stream)
+{
+    for (std::size_t at = 0; at < stream.size(); at += PACKET_SIZE) {
+        bool const isTable = pidAt(stream, at) == 0 || pidAt(stream, at) >= 0x1000;
+        bool const hasField = (stream[at + 3] & 0x20) && stream[at + 4] > 0;
+        if (isTable)
+            stream[at + 10] ^= 2; // This is the version_number.
+        else if (hasField)
+            stream[at + 5] &= ~0x10; // This is the PCR_flag.
+    }
+    return stream;
 }
 
 /// Returns how many frames of 384 kbit/s are silent at the start of MPEG audio.
@@ -220,6 +239,10 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
     EXPECT_EQ(wrapParts(readString(one)).at(0).size(), 2U) << "The second program has the same sound.";
     removePackets(one, 0x1001); // These are the tables of programs that were not recorded.
     removePackets(second, 0x1101);
+    std::wstring const bare = folder_ / L"bare.ts",
+                       moved = ffmpeg("-i " + shellWord(first) + " -c copy -streamid 1:0x300", folder_ / L"moved.ts");
+    writeString(bare, withoutClockAndCRC(readString(first)));
+    EXPECT_TRUE(wrapParts(readString(bare)) == wrapParts(readString(first)));
     struct {
         char const* label;
         std::vector<std::wstring> recordings;
@@ -231,6 +254,8 @@ TEST_F(Demultiplexing, BeginsANewFileForEachRecordingAndLosesNothing)
         {"some with other sound and a clock that goes on", {first, later, last}},
         {"some with a single table", {brief, brief, second}},
         {"one program of several", {one, second}},
+        {"one without a clock and a right CRC between two with other PIDs", {second, bare, second}},
+        {"one like that between two with other sound", {moved, bare, moved}},
     };
     for (auto const& [label, recordings] : rows) {
         SCOPED_TRACE(label);
@@ -289,9 +314,15 @@ TEST_F(Demultiplexing, LosesNoPicturesWhenTheTablesChange)
                    coding + shellWord(none) + " -map 0 -map 1" + coding + shellWord(one) + " -map 0 -map 2 -map 3" +
                    coding + "-c:a aac " + shellWord(late) + " -map 0 -map 1 -map 1" + coding,
             folder_ / L"two.ts"));
-    std::string damaged = tableOf(one);
-    damaged[13] ^= 0x10; // This is the type of the pictures.
-    std::string otherKind = damaged;
+    auto const withDamagedTable = [&](std::size_t at) {
+        std::string stream = two;
+        while (!isTable(stream, at))
+            at += PACKET_SIZE;
+        stream[at + 17] ^= 0x10; // This is the type of the pictures.
+        return stream;
+    };
+    std::string otherKind = tableOf(one);
+    otherKind[13] ^= 0x10;
     otherKind.replace(1, 1, "\xC0").replace(23, 4, "\x38\x39\x84\x52"); // These are the table_id and the CRC.
 
     struct {
@@ -304,7 +335,10 @@ TEST_F(Demultiplexing, LosesNoPicturesWhenTheTablesChange)
         {"a sound comes and goes", withTable(two, tableOf(one), "0101010"), {3}},
         {"two sounds begin one after the other", withTable(readString(late), tableOf(none), "1000"), {1, 2, 3}},
         {"a section is no table of streams", withTable(two, otherKind, "01"), {3}},
-        {"a table is damaged", withTable(two, damaged, "01"), {3}},
+        {"a table is damaged", withDamagedTable(two.size() / PACKET_SIZE / 2 * PACKET_SIZE), {3}},
+        {"the first table is damaged", withDamagedTable(0), {3}},
+        {"a sound begins, and there is neither a clock nor a right CRC",
+            withoutClockAndCRC(withTable(two, tableOf(one), "110")), {2, 3}},
     };
     std::string const pictures = wrapParts(two).at(0).at(0);
     for (auto const& [label, stream, trackCounts] : rows) {

@@ -186,6 +186,7 @@ std::map<int, ProgramTables::Stream> ProgramTables::streams() const
 }
 
 /// Reads the sections that have come as a whole, and removes them. Others than those of the table may share its PID.
+/// One with a wrong CRC is damaged, unless it comes again: some encoders never write a right one.
 void ProgramTables::readSections(int pid, std::string& bytes)
 {
     constexpr std::size_t LENGTH_END = 3, CRC_SIZE = 4, SMALLEST = 12;
@@ -196,8 +197,13 @@ void ProgramTables::readSections(int pid, std::string& bytes)
         if (bytes.size() < size)
             return;
         bool const current_next_indicator = section[5] & 1;
-        if (section[0] == table_id && current_next_indicator && size >= SMALLEST && crcOf(section, size) == 0)
-            pid == PAT_PID ? readPrograms(section, size - CRC_SIZE) : readStreams(section, size - CRC_SIZE);
+        if (section[0] == table_id && current_next_indicator && size >= SMALLEST) {
+            std::string& last = lastSections_[{pid, loadBigEndian<std::uint16_t>(section + 3)}];
+            bool const comesAgain = bytes.compare(0, size - CRC_SIZE, last) == 0;
+            last = bytes.substr(0, size - CRC_SIZE);
+            if (comesAgain || crcOf(section, size) == 0)
+                pid == PAT_PID ? readPrograms(section, size - CRC_SIZE) : readStreams(section, size - CRC_SIZE);
+        }
         bytes.erase(0, size);
     }
 }

@@ -14,6 +14,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Jobs {
@@ -88,9 +89,10 @@ private:
     void readPrograms(std::uint8_t const* section, std::size_t end);
     void readStreams(std::uint8_t const* section, std::size_t end);
 
-    std::map<int, int> tablePIDs_;        // by program
-    std::map<int, Program> programs_;     // whose tables have come
-    std::map<int, std::string> sections_; // as far as they have come, by PID
+    std::map<int, int> tablePIDs_;                            // by program
+    std::map<int, Program> programs_;                         // whose tables have come
+    std::map<int, std::string> sections_;                     // as far as they have come, by PID
+    std::map<std::pair<int, int>, std::string> lastSections_; // without their CRC, by PID and program
 };
 
 } // namespace Jobs

@@ -133,7 +133,7 @@ private:
 /// Splits a transport stream into its recordings, and these into their streams. Another recording begins where the
 /// clock of the program goes back, or the tables announce other pictures or another coding of a stream. Where they
 /// announce other sound, it does only if the clock jumps or pictures are missing as well. The next clock tells that, so
-/// the packets behind a clock are held until then.
+/// the packets behind a clock are held until then. In a stream without a clock, the next pictures tell it.
 class TransportStream {
 public:
     TransportStream(Bytes const& source, std::set<int> const& wanted) : packets_(source), wanted_(wanted) {}
@@ -148,6 +148,7 @@ public:
         if (!packets_.hasNext())
             return nullptr;
         clock_ = {};
+        isClockHeld_ = false;
         newTables_.reset();
         joiners_.clear();
         hasEnded_ = false;
@@ -207,7 +208,7 @@ private:
                                       (opened_.streams.size() == 1 ? ". So there is no sound." : "."));
     }
 
-    /// Tells whether the tables still have the pictures, and no stream in another coding.
+    /// Tells whether the tables still have the pictures in their program, and no stream in another coding.
     bool canGoOn() const
     {
         auto const streams = tables_.streams();
@@ -215,7 +216,8 @@ private:
             auto const found = streams.find(stream.id);
             return found == streams.end() || kindOf(found->second.type) == stream.kind;
         };
-        return kindsToWrap().contains(picturesPID_) &&
+        auto const pictures = streams.find(picturesPID_);
+        return pictures != streams.end() && pictures->second.program == program_ &&
                std::all_of(opened_.streams.begin(), opened_.streams.end(), isCodedAsBefore);
     }
 
@@ -246,20 +248,24 @@ private:
             if (tables_.areWhole() && kindsToWrap() != kinds_) {
                 if (!newTables_)
                     newTables_ = jointBefore(*packet);
-                if (!canGoOn())
+                else // They have come again before the next clock, and may name a PID that has none.
+                    isClockHeld_ =
+                        std::any_of(held_.begin(), held_.end(), [this](auto const& each) { return hasClock(each); });
+                if (!canGoOn() || isLossBehindTables(*packet))
                     endBefore(*newTables_);
             }
         } else if (hasClock(*packet) && clock_.hasGoneBack(*packet->clock)) {
             held_.push_back(std::move(*packet));
             endBefore(0);
-        } else if (hasClock(*packet) && newTables_ && (clock_.hasJumped() || isLossBehindTables(*packet))) {
+        } else if (newTables_ && tellsOfJoint(*packet) && (clock_.hasJumped() || isLossBehindTables(*packet))) {
             held_.push_back(std::move(*packet));
             endBefore(*newTables_);
         } else {
-            if (hasClock(*packet) || held_.size() > MOST_HELD) {
+            if (tellsOfJoint(*packet) || held_.size() > MOST_HELD) {
                 if (newTables_)
                     changeSound();
                 release(hasClock(*packet) ? jointBefore(*packet) : held_.size());
+                isClockHeld_ = hasClock(*packet);
             }
             held_.push_back(std::move(*packet));
         }
@@ -271,9 +277,15 @@ private:
         return packet.clock && packet.pid == tables_.clockPID(program_);
     }
 
+    /// Tells whether the packet has the next clock or, while none is held, the next pictures.
+    bool tellsOfJoint(TransportPacket const& packet) const
+    {
+        return hasClock(packet) || (!isClockHeld_ && packet.pid == picturesPID_);
+    }
+
     bool isBehindLoss(TransportPacket const& packet) const { return packet.pid == picturesPID_ && packet.isBehindLoss; }
 
-    /// Tells whether pictures are missing between the new tables and this packet, which has the next clock.
+    /// Tells whether pictures are missing between the new tables and this packet.
     bool isLossBehindTables(TransportPacket const& packet) const
     {
         return isBehindLoss(packet) || std::any_of(held_.begin() + *newTables_, held_.end(),
@@ -328,6 +340,7 @@ private:
     int program_ = -1;
     int picturesPID_ = -1;
     RecordingClock clock_;
+    bool isClockHeld_ = false;             // Those in `held_` wait for the next one.
     std::optional<std::size_t> newTables_; // This is the place in `held_` at which others have come.
     std::map<int, PacketJoiner> joiners_;  // by PID
     bool hasEnded_ = false;
