@@ -291,12 +291,14 @@ TEST_F(Demultiplexing, LosesNoPicturesWhenTheTablesChange)
     auto const isTable = [](std::string const& packets, std::size_t at) {
         return packets.compare(at + 1, 2, std::string("\x50\0", 2)) == 0;
     };
-    auto const tableOf = [&](std::wstring const& file) {
-        std::string const packets = readString(file);
-        std::size_t at = 0;
+    auto const findTable = [&](std::string const& packets, std::size_t at) {
         while (!isTable(packets, at))
             at += PACKET_SIZE;
-        return packets.substr(at + 4, PACKET_SIZE - 4);
+        return at + 4;
+    };
+    auto const tableOf = [&](std::wstring const& file) {
+        std::string const packets = readString(file);
+        return packets.substr(findTable(packets, 0), PACKET_SIZE - 4);
     };
     // Each digit is a part of the stream, which gets the table where it is 1.
     auto const withTable = [&](std::string stream, std::string const& table, std::string const& places) {
@@ -314,15 +316,14 @@ TEST_F(Demultiplexing, LosesNoPicturesWhenTheTablesChange)
                    coding + shellWord(none) + " -map 0 -map 1" + coding + shellWord(one) + " -map 0 -map 2 -map 3" +
                    coding + "-c:a aac " + shellWord(late) + " -map 0 -map 1 -map 1" + coding,
             folder_ / L"two.ts"));
-    auto const withDamagedTable = [&](std::size_t at) {
+    constexpr std::size_t PICTURE_TYPE = 13; // This is its place in the payload.
+    auto const withDamagedTable = [&](std::size_t start) {
         std::string stream = two;
-        while (!isTable(stream, at))
-            at += PACKET_SIZE;
-        stream[at + 17] ^= 0x10; // This is the type of the pictures.
+        stream[findTable(stream, start) + PICTURE_TYPE] ^= 0x10;
         return stream;
     };
     std::string otherKind = tableOf(one);
-    otherKind[13] ^= 0x10;
+    otherKind[PICTURE_TYPE] ^= 0x10;
     otherKind.replace(1, 1, "\xC0").replace(23, 4, "\x38\x39\x84\x52"); // These are the table_id and the CRC.
 
     struct {

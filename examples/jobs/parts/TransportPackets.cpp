@@ -198,11 +198,12 @@ void ProgramTables::readSections(int pid, std::string& bytes)
             return;
         bool const current_next_indicator = section[5] & 1;
         if (section[0] == table_id && current_next_indicator && size >= SMALLEST) {
+            std::size_t const end = size - CRC_SIZE;
             std::string& last = lastSections_[{pid, loadBigEndian<std::uint16_t>(section + 3)}];
-            bool const comesAgain = bytes.compare(0, size - CRC_SIZE, last) == 0;
-            last = bytes.substr(0, size - CRC_SIZE);
+            bool const comesAgain = bytes.compare(0, end, last) == 0;
+            last = bytes.substr(0, end);
             if (comesAgain || crcOf(section, size) == 0)
-                pid == PAT_PID ? readPrograms(section, size - CRC_SIZE) : readStreams(section, size - CRC_SIZE);
+                pid == PAT_PID ? readPrograms(section, end) : readStreams(section, end);
         }
         bytes.erase(0, size);
     }

@@ -233,6 +233,17 @@ private:
                 joiner.endPacket();
     }
 
+    /// Remembers where new tables have come, and ends the recording if they already show that another has begun.
+    void followNewTables(TransportPacket const& packet)
+    {
+        if (!newTables_)
+            newTables_ = jointBefore(packet);
+        else // They have come again before the next clock, and may name a PID that has none.
+            isClockHeld_ = std::any_of(held_.begin(), held_.end(), [this](auto const& each) { return hasClock(each); });
+        if (!canGoOn() || isLossBehindTables(packet))
+            endBefore(*newTables_);
+    }
+
     /// Reads another packet. Returns false at the end of the recording, and while much waits for a stream that is late.
     bool readOn()
     {
@@ -245,15 +256,8 @@ private:
         if (!packet) {
             endBefore(held_.size());
         } else if (tables_.read(*packet)) {
-            if (tables_.areWhole() && kindsToWrap() != kinds_) {
-                if (!newTables_)
-                    newTables_ = jointBefore(*packet);
-                else // They have come again before the next clock, and may name a PID that has none.
-                    isClockHeld_ =
-                        std::any_of(held_.begin(), held_.end(), [this](auto const& each) { return hasClock(each); });
-                if (!canGoOn() || isLossBehindTables(*packet))
-                    endBefore(*newTables_);
-            }
+            if (tables_.areWhole() && kindsToWrap() != kinds_)
+                followNewTables(*packet);
         } else if (hasClock(*packet) && clock_.hasGoneBack(*packet->clock)) {
             held_.push_back(std::move(*packet));
             endBefore(0);
@@ -340,7 +344,7 @@ private:
     int program_ = -1;
     int picturesPID_ = -1;
     RecordingClock clock_;
-    bool isClockHeld_ = false;             // Those in `held_` wait for the next one.
+    bool isClockHeld_ = false;             // Then the next clock tells of a joint, not the next pictures.
     std::optional<std::size_t> newTables_; // This is the place in `held_` at which others have come.
     std::map<int, PacketJoiner> joiners_;  // by PID
     bool hasEnded_ = false;
